@@ -328,12 +328,6 @@ TEST_F(OperatorChoice, AWindowStaysWithItsVehicleAndItsText) {
     InjectText(" there");
     PumpMessages();
     EXPECT_EQ(GetDlgItemText(FindDialog("MESSAGEOUT"), kTextBox), "Stay there");
-
-    WhenDialogOpens("FIXEDMESSAGES", [](HWND window) {
-        EXPECT_EQ(GetDlgItemText(window, kUnitNameControl), "Car1");
-        ClickItem(window, IDCANCEL);
-    });
-    RunTrackCommand(kFixedMessagesButton);
 }
 
 TEST_F(OperatorChoice, TheToolBarLeavesTheKeyboardInTheWindowWhereHeWrites) {

@@ -116,8 +116,6 @@ TEST(Radios, PacCommSpeaksHexadecimalLines) {
     RunningProgram program;
     EndDialogues();
     EXPECT_EQ(radio.ReadRaw(), kEtx + "restart\r");
-    Hear(radio, "86" + std::string(54, '0') + "\r");
-    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 1u) << "though nobody has set the vehicle up";
     const int ofGateway = AddActiveTrack("Truck");
     gTracks[ofGateway].linkType = 'C';
     Hear(radio, HexDigits(UnitPositionReport({0x01000041, 0x100, 0x100000})) + "\r");

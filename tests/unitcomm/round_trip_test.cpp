@@ -71,20 +71,15 @@ TEST(InfraRedLink, APositionArrivesAndATextIsAcknowledged) {
 }
 
 // What has come before is no sign that the vehicle is there now.
-TEST(InfraRedLink, OnlyAlarmsCountBeforeAVehicleIsStarted) {
+TEST(InfraRedLink, NothingCountsBeforeAVehicleIsStarted) {
     StandInUnit unit(0, kDeviceInfraRed);
     RunningProgram program;
     unit.MoveTo({0x01000041, 0x100, 0x100000});
     unit.Send(BlankUnitMessage(kEmergencyType, 28));
     unit.Run();
-    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 1u);
     unit.silent = true;
     const int own = StartOwnVehicle(unit);
-    EXPECT_FALSE(gTrackActivity[own].IsOnLine() || gTrackActivity[own].HasFix());
-    unit.Send("\x86Stranger" + std::string(19, '\0'));
-    unit.Run();
-    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 2u) << "also that of another vehicle";
-    EXPECT_TRUE(ItemTexts(FindDialog("EMERGENCYEVENT"), 155)[1].starts_with("Stranger"));
+    EXPECT_FALSE(gTrackActivity[own].IsOnLine() || gTrackActivity[own].HasFix() || FindDialog("EMERGENCYEVENT"));
 }
 
 }  // namespace

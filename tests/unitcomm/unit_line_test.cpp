@@ -336,11 +336,14 @@ TEST_F(UnitLine, AnAdapterThatIsPulledOutAndPutBackServesItsVehicleAgain) {
     EXPECT_TRUE(IsAt(fix));
 }
 
-TEST(OwnVehicle, IsServedByAnAdapterThatIsPluggedInAfterTheStart) {
+TEST(OwnVehicle, IsServedByAnAdapterThatIsPluggedInAfterTheStartOnceThePortsAreLookedAt) {
     SerialDevice(0, kDeviceUnitLine).Unplug();
     RunningProgram program;
     StandInUnit unit;
     unit.Run(4000);
+    EXPECT_EQ(gPortLines[0].handle, kNoSerialHandle) << "another program may want it";
+    WhenDialogOpens("PORTCONFIG", [](HWND ports) { ClickItem(ports, IDCANCEL); });
+    GiveCommand(kCmdPortSetup);
     EXPECT_TRUE(gTrackActivity[StartOwnVehicle(unit)].IsOnLine());
 }
 

@@ -164,8 +164,9 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
          isTold("The Emergency was received"), arrives},
         {"fixed message",
          [&] {
-             WhenDialogOpens("FIXEDMESSAGES",
-                             [](HWND window) { TypeInto(window, 1897, "Hi"), ClickItem(window, 1758); });
+             WhenDialogOpens("FIXEDMESSAGES", [](HWND window) {
+                 TypeInto(window, 150, "Car1"), TypeInto(window, 1897, "Hi"), ClickItem(window, 1758);
+             });
          },
          [] { RunTrackCommand(kFixedMessagesButton); }, arrives, arrives},
         {"application text", [] {}, [] { RunTrackCommand(kAppButton); }, isTold("Packet Relay Ack"), arrives},

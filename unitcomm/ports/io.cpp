@@ -33,7 +33,7 @@ struct PortReceiveState {
     uint32_t lastByteTick = 0;
     bool silenceTold = false;
     std::optional<uint32_t> lastComplaintTick;
-    std::optional<uint32_t> lostTick;  // when its device had gone, or was still away
+    std::optional<uint32_t> lostTick;  // when the device of an open port had gone, or was still away
 };
 
 std::array<PortReceiveState, kPortCount> gReceiveStates;
@@ -101,15 +101,15 @@ std::string PortDevicePath(int port) {
 
 void OpenSerialPort(int port) {
     if (!IsSerialPort(port)) return;
-    CloseSerialPort(port);
     PortLineRecord& line = gPortLines[port];
+    const bool wasOpen = line.handle != kNoSerialHandle;
+    CloseSerialPort(port);
     line.handle = OpenSerialDevice(PortDevicePath(port));
     line.present = line.handle != kNoSerialHandle;
-    const bool isUsed = PortDeviceCode(port) > kDeviceNotUsed;
-    if (!line.present && isUsed) gReceiveStates[port].lostTick = GetTickCount();  // it may be plugged in later
+    if (!line.present && wasOpen) gReceiveStates[port].lostTick = GetTickCount();
     if (!line.present) return;
     gReceiveStates[port].lostTick.reset();
-    if (!isUsed) return CloseSerialPort(port);
+    if (PortDeviceCode(port) <= kDeviceNotUsed) return CloseSerialPort(port);
 
     SetPortBaudRate(port, gPortSetup[port].baudRate);
     ResetPortTimers(port);

@@ -77,19 +77,12 @@ void DispatchRadioFrame(int port, UnitMessageView body) {
     if (station == 0 || station == gOwnRadioId) DispatchFrame(port, body.bytes(sizeof station));
 }
 
-// Of a unit that nobody has set up or started only alarms count.
-void HearAlarm(int port, UnitMessageView message, int track = -1) {
-    const std::string unit = message.text(1, kUnitMessageHead - 1);
-    gUnitListener.heard(port, message, track,
-                        track >= 0 ? gTracks[track].name : unit.empty() ? Format("Com%d", port + 1) : unit);
-}
-
 void DispatchInfraFrame(int port, UnitMessageView body) {
+    // Unread, what comes before a vehicle is started here would pass for its reports later.
+    if (gPortLines[port].boundTrack < 0) return;
     const int track =
         FindTrack([&](int t, const TrackRecord& record) { return record.kind == kGpsTrack && IsSentBy(body, t); });
-    // Unread, what comes before a vehicle is started here would pass for its reports later.
-    if (track < 0 || gPortLines[port].boundTrack < 0) return HearAlarm(port, body, track);
-    DispatchUnitMessage(port, body, track);
+    if (track >= 0) DispatchUnitMessage(port, body, track);
 }
 
 void DecodeInfraPortFrames(int port) {
@@ -121,9 +114,7 @@ void HandlePacCommHexLine(int port, const std::string& line) {
     const int track = FindTrack([&](int t, const TrackRecord& record) {
         return IsLinkedUnit(record) && record.linkType == kPacCommLink && IsSentBy(*message, t);
     });
-    // The dispatcher would take it for the first vehicle of the gateway that has such a modem.
-    if (track < 0) return HearAlarm(port, *message);
-    DispatchUnitMessage(port, *message, track);
+    if (track >= 0) DispatchUnitMessage(port, *message, track);
 }
 
 void TakePacCommByte(int port, std::string& line, char byte) {

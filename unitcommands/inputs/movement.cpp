@@ -1,9 +1,7 @@
 // DRIVERCONTROL: what a unit does about speeding, long stops, idling and movement after working hours.
 #include <utility>
 
-#include "base/scan.h"
 #include "model/formats.h"
-#include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
@@ -27,7 +25,6 @@ constexpr char kWindow[] = "DRIVERCONTROL";
 constexpr size_t kLength = 38, kRegionStatusLength = 48, kSpeedOffset = 10, kIdleSpeedOffset = 23;
 constexpr int kGroupButton = 3, kDirectSmsButton = 1048, kSpeedUnits[] = {1251, 1920};
 constexpr int kSpeedLimit = 1006, kStillTime = 1255, kStillRadius = 1256, kIdleSpeed = 1258;
-constexpr int kAirTimeLimitText = 1208;
 
 // What the unit has told for an open window.
 enum Told { kNothingTold, kFirstPartTold, kAllTold };
@@ -36,17 +33,13 @@ enum Told { kNothingTold, kFirstPartTold, kAllTold };
 constexpr size_t kFlagsOffset = 30;
 constexpr uint8_t kInKmh = 4, kReportedInKmh = 8;
 
-// The least time between two reports that the air time allows; 0 for no limit.
-constexpr int kLeastReportSeconds = 0;
-
 constexpr Field Minutes(size_t offset) {
     return SignedField(kStillTime, offset, 32).Between(0, INT32_MAX).InStepsOf(1 / 60.0, "%ld").Optional();
 }
 
-constexpr Field kIntervals[] = {U16Field(1253, 12).Optional(), U16Field(1254, 20).Optional()};
 constexpr Field kStillTimeField = Minutes(14);
-constexpr Field kNumbers[] = {kIntervals[0],
-                              kIntervals[1],
+constexpr Field kNumbers[] = {U16Field(1253, 12).Optional(),
+                              U16Field(1254, 20).Optional(),
                               kStillTimeField,
                               U16Field(kStillRadius, 18).Optional(),
                               U16Field(1257, 24).Optional(),
@@ -102,14 +95,6 @@ UnitMessage WithSpeedLimit(UnitMessage command, int typed, int reported, bool in
     return command;
 }
 
-void KeepWithinAirTime(HWND window, UnitMessage& command) {
-    for (const Field& interval : kIntervals) {
-        if (!IsFilled(window, interval.control) || StoredValue(interval, command) * 60 >= kLeastReportSeconds) continue;
-        StoreValue(interval, command, (kLeastReportSeconds + 59) / 60);
-        PostIncomingMessage(Format(LoadResString(kAirTimeLimitText), kLeastReportSeconds), MB_OK);
-    }
-}
-
 // Returns what sends the settings to a unit, in that unit's own measure of speed; nothing when they are incomplete.
 std::function<void(int track)> BuildStillTimeCommand(HWND window) {
     const char* missing = IsFilled(window, kSpeedLimit)     ? nullptr
@@ -122,7 +107,6 @@ std::function<void(int track)> BuildStillTimeCommand(HWND window) {
     }
     UnitMessage command = FormCommand(window, MovementFields(), kDriverControlType, kLength);
     if (!IsFilled(window, kStillRadius)) StoreValue(kStillTimeField, command, 0);
-    KeepWithinAirTime(window, command);
     const int limit = TypedNumber(window, kSpeedLimit, 0, INT16_MAX);
     const int reported = GetWindowLong(GetDlgItem(window, kSpeedLimit), GWL_USERDATA);
     return

@@ -8,7 +8,6 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/list/list.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
@@ -39,8 +38,6 @@ void Open(HWND window, int) {
         SendDlgItemMessage(window, kFirstText + i, EM_LIMITTEXT, kOneLineTextLength);
     }
     Choose(window, 0);
-    if (const int track = SelectedTrack(); IsTrack(track))
-        SetDlgItemText(window, kUnitNameControl, gTracks[track].name);
 }
 
 void Send(HWND window, int) {
