@@ -8,9 +8,12 @@
 #include "model/options.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/long_work.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/rewrite.h"
 
 namespace {
@@ -107,6 +110,28 @@ TEST_F(HistoryFiles, MergeKeepsTheTargetAndEqualRecords) {
     EXPECT_NE(MessageBoxTexts().back().find("gone.bin"), std::string::npos);
     merge("B.bin|C.txt", "A.bin");
     EXPECT_EQ(MessageBoxTexts().back(), "Extensions other than .BIN are not valid");
+}
+
+TEST_F(HistoryFiles, APositionThatComesWhileItsHistoryIsMergedIsKept) {
+    const int van = AddActiveTrack("Van");
+    const auto mergeWhile = [](std::function<void()> work) {
+        Write("Van", {5});
+        Write("Old", {1, 3});
+        SetCommand(kCmdAirTimeUsage, std::move(work));
+        PostCommand(kCmdAirTimeUsage);
+        LongWork turns(gMainWindow);
+        while (!turns.IsPauseDue()) continue;
+        return WriteHistoryFile("Van.bin", {{"Van.bin"}, {"Old.bin"}}, &turns);
+    };
+    EXPECT_EQ(mergeWhile([=] { AppendTrackHistoryFix(van, {kNoon + 7, 100, 200}); }), "");
+    EXPECT_EQ(Read("Van"), (Times{1, 3, 5, 7}));
+
+    const std::string failure = mergeWhile([=] {
+        AppendTrackHistoryFix(van, {kNoon + 2, 100, 200});
+        SortTrackHistory("Van.bin");
+    });
+    EXPECT_NE(failure, "") << "what had been read stands elsewhere now";
+    EXPECT_EQ(Read("Van"), (Times{2, 5}));
 }
 
 TEST_F(HistoryFiles, ArchiveCopiesTheOlderRecordsAndAsksAboutClashes) {

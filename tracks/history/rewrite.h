@@ -1,8 +1,7 @@
 // Making a history file out of others: merging, archiving, restoring, purging.
 //
 // The new file is written beside the old one and takes its place only when it is complete and on the disk, so a crash
-// or a full disk loses nothing. No message is handled meanwhile, so a live vehicle need not be stopped: its next fix
-// goes into the new file.
+// or a full disk loses nothing. A live vehicle need not be stopped: its next fix goes into the new file.
 #pragma once
 
 #include <cstdint>
@@ -10,6 +9,8 @@
 #include <vector>
 
 #include "platform/types.h"
+
+class LongWork;
 
 // The records of a file from one time up to, and without, another.
 struct HistorySource {
@@ -20,7 +21,9 @@ struct HistorySource {
 
 // Replaces `target`, which may be one of the sources, by their records in the order of time; equal ones all stay.
 // Returns what the operator has to be told; empty when it is done. After a failure the target is as it was.
-std::string WriteHistoryFile(const std::string& target, const std::vector<HistorySource>& sources);
+// With `turns` positions and alarms have theirs meanwhile.
+std::string WriteHistoryFile(const std::string& target, const std::vector<HistorySource>& sources,
+                             LongWork* turns = nullptr);
 
 // Drops the records before the time, and the file when none is left. The result is the same as above.
 std::string PurgeHistoryFile(const std::string& fileName, int64_t breakOff);
