@@ -56,7 +56,7 @@ void Fill(HWND window, const Field& field, UnitMessageView report) {
 bool IsEntered(HWND window, const Field& field) {
     if (field.kind == Field::Check) return IsDlgButtonChecked(window, field.control);
     if (field.kind == Field::Choice) return SendDlgItemMessage(window, field.control, CB_GETCURSEL) >= 0;
-    return IsFilled(window, field.control);
+    return IsFilled(window, field.control) && SendDlgItemMessage(window, field.control, EM_GETMODIFY);
 }
 
 bool ReadAddress(HWND window, const Field& field, UnitMessage& command) {

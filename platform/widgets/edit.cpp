@@ -240,6 +240,8 @@ LRESULT platform::EditProc(HWND handle, UINT message, WPARAM wParam, LPARAM lPar
             if (lParam) *reinterpret_cast<DWORD*>(lParam) = end;
             return MAKELPARAM(start, end);
         }
+        case EM_GETMODIFY:  // by the user, since the program has set the text
+            return LineOf(*window) ? LineOf(*window)->isModified() : PageOf(*window)->document()->isModified();
         case WM_SETFOCUS: NotifyParent(*window, EN_SETFOCUS); return 0;
         case WM_KILLFOCUS: NotifyParent(*window, EN_KILLFOCUS); return 0;
     }

@@ -155,12 +155,29 @@ TEST_F(UnitSettingsWindows, WhatIsTypedBeforeTheUnitAnswersStays) {
     }
 }
 
+TEST_F(UnitSettingsWindows, ANewerAnswerReplacesTheOlderButNotWhatIsBeingTyped) {
+    const HWND window = OpenUnitWindow(car, "CDPDSETTINGS");
+    Report(car, 162, kAddresses);
+    TypeInto(window, 1411, "10.0.0.9");
+    const auto changeElsewhere = [&] {
+        Report(car, 162, "01 01 01 01 02 02 02 02 @26");
+        return GetDlgItemText(window, 1411) + ' ' + GetDlgItemText(window, 1412);
+    };
+    EXPECT_EQ(changeElsewhere(), "10.0.0.9 2.2.2.2");
+    ClickItem(window, 265);
+    EXPECT_EQ(changeElsewhere(), "1.1.1.1 2.2.2.2");
+}
+
 TEST_F(UnitSettingsWindows, TheGprsButtonWorksBesideTheSmsPageWhichAsksTheSame) {
-    OpenUnitWindow(car, "SMSSETTINGS");
-    for (const bool byButton : {false, true}) {
-        Report(car, 141, kGprs);
-        EXPECT_EQ(FindDialog("GPRSSETTINGS") != nullptr, byButton);
-    }
+    const HWND page = OpenUnitWindow(car, "SMSSETTINGS");
+    SetActiveWindow(page);
+    Report(car, 141, kGprs);
+    EXPECT_FALSE(FindDialog("GPRSSETTINGS"));
+    CloseUnitWindow(page);
+    OpenUnitWindow(car, "SMSSETTINGS");  // its question is lost
+    SetActiveWindow(OpenUnitWindow(car, "ZPUCTL"));
+    Report(car, 141, kGprs);
+    EXPECT_TRUE(FindDialog("GPRSSETTINGS"));
 }
 
 struct Typing {

@@ -38,14 +38,10 @@ constexpr Field Minutes(size_t offset) {
 }
 
 constexpr Field kStillTimeField = Minutes(14);
-constexpr Field kNumbers[] = {U16Field(1253, 12).Optional(),
-                              U16Field(1254, 20).Optional(),
-                              kStillTimeField,
-                              U16Field(kStillRadius, 18).Optional(),
-                              U16Field(1257, 24).Optional(),
-                              U16Field(1423, 26).Optional(),
-                              U8Field(1424, 28).Optional(),
-                              U8Field(1259, 29).Optional()};
+constexpr Field kNumbers[] = {
+    U16Field(1253, 12).Optional(),         U16Field(1254, 20).Optional(), kStillTimeField,
+    U16Field(kStillRadius, 18).Optional(), U16Field(1257, 24).Optional(), U16Field(1423, 26).Optional(),
+    U8Field(1424, 28).Optional(),          U8Field(1259, 29).Optional()};
 
 bool InMiles() {
     return gDistanceUnit != 'K';

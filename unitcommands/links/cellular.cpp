@@ -1,6 +1,7 @@
 // The windows for a unit's cellular modem: GPRSSETTINGS, SMSSETTINGS, PHONECTL and PHONESETUP.
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -68,16 +69,14 @@ void SendGprsToGroup(HWND window, int) {
         PickUnits(window, {.name = "BROADCASTGPRSSETTINGS", .send = SendingNow(*command)});
 }
 
-// The SMS page asks the same question as the GPRS button, once, and goes on to ask for its numbers.
+// The SMS page asks the same question as the GPRS button. No window opens over it while the operator is at work there.
 void HandleSetupReply(int, const UnitMessageView& report, int track) {
     const HWND smsPage = FindUnitWindow(track, kSmsWindow);
-    const bool isForSms = smsPage && !SetWindowLong(smsPage, DWL_USER, true);
-    if (isForSms || report.size() == kSimLength) {
-        const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
-        FillRest(window, kSim, report);
-        if (window) SendShortUnitCommand(track, kAskPhoneNumbersType);
-        return;
-    }
+    const HWND page = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
+    const bool hasGprs = report.size() > kSimLength;
+    FillRest(page, kSim, report);
+    if (smsPage || (page && !hasGprs)) SendShortUnitCommand(track, kAskPhoneNumbersType);
+    if (!hasGprs || (smsPage && GetActiveWindow() == smsPage)) return;
     const HWND window = OpenUnitWindow(track, kGprsWindow);
     SetWindowLong(window, DWL_USER, report.size());
     EnableDlgItem(window, kGroupButton, report.size() == kNewGprsLength);
