@@ -203,6 +203,7 @@ void StopTrack(int track) {
     gTrackListener.changed(track);
     if (!gTrackActivity[track].HasFix()) gTrackActivity[track].regionCheckedFix = {};  // it starts anew
     if (gTrackActivity[track].IsActive()) return;
+    gTrackActivity[track].inputsKnown = false;  // from now on their changes are not heard
     gTrackListener.stopped(track);
     RedrawMap();
     gTrackActivity[track].historyRecording = true;  // so that the file is sorted in any case

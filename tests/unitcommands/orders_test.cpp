@@ -409,8 +409,10 @@ TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
 
 TEST_F(CommandedFleet, TheOutputsOfAVehicleThatIsNotFollowedAreForgottenOnceOthersSwitchThem) {
     Report(car, 190, "01 00");
+    gTrackActivity[car].inputsKnown = true;
     DeactivateTrack(car);
     EXPECT_TRUE(gTrackActivity[car].outputsKnown);
+    EXPECT_FALSE(gTrackActivity[car].inputsKnown) << "they change by themselves";
     program.server.SendUnitMessage(program.Vehicle("Car1"), AssembleMessage(190, ""));
     RunTicks(6);
     ActivateTrack(car);
