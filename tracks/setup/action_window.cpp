@@ -135,12 +135,11 @@ LRESULT ScrollInStep(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 void Connect(int track) {
-    TrackActivity& activity = gTrackActivity[track];
     const TrackRecord& record = gTracks[track];
     if (record.kind == kGpsTrack) ConnectGpsTrack(track);
     if (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit) DialTrack(track);
     if (IsLinkedUnit(record)) ConnectUnit(track, false);
-    if (record.kind == kGatewayTrack && !activity.lineBlocked) BringTrackOnLine(kGatewaySource, track);
+    if (record.kind == kGatewayTrack) BringTrackOnLine(kGatewaySource, track);
 }
 
 void ShowChange(int track) {
