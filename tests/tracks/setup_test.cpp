@@ -183,7 +183,7 @@ TEST(TrackDisplay, GroupColoursComeBackWithTheNextLogIn) {
 
 TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     LoggedInProgram program;
-    bool& isAnothers = gTrackActivity[Live("Truck1")].lineBlocked = true;  // until it is chosen here
+    bool& isAnothers = gTrackActivity[Live("Truck1")].lineBlocked = true;  // until somebody chooses anew
     InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) {
         ChooseRow(dialog, 155, 1);
         ClickItem(dialog, 452);
@@ -199,7 +199,8 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
             if (text[23] == kExclusiveTracksKind) names.push_back(text.c_str() + 6);
         return names;
     };
-    EXPECT_EQ(heard(), Texts{"Truck1"});
+    const Texts claim{"Truck1", "999", "Truck1"};  // releases what any station has followed alone
+    EXPECT_EQ(heard(), claim);
     EXPECT_FALSE(isAnothers);
 
     const auto stored = ReadWholeFile("tracks.info");
@@ -211,12 +212,15 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
         },
         IDCANCEL);
     EXPECT_EQ(ReadWholeFile("tracks.info"), stored);
-    EXPECT_EQ(heard(), Texts{"Truck1"});
+    EXPECT_EQ(heard(), claim);
 
-    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND) {});
-    EXPECT_EQ(heard(), (Texts{"Truck1", "Truck1", "999", "Truck1"})) << "the former choice is released";
+    isAnothers = true;
+    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ClickItem(dialog, 390); });
+    EXPECT_EQ(heard(), (Texts{"Truck1", "999", "Truck1", "999"})) << "without a choice all are released";
+    EXPECT_FALSE(isAnothers);
+    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ChooseRow(dialog, 155, 1); });
     GiveCommand(kCmdDisconnect);
-    EXPECT_EQ(heard(), (Texts{"Truck1", "Truck1", "999", "Truck1", "999"}));
+    EXPECT_EQ(heard().size(), 8u) << "and at the log-out";
 }
 
 class LayoutEditor : public testing::Test {

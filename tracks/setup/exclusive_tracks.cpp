@@ -26,12 +26,9 @@ void AnnounceExclusiveTracks() {
 }
 
 void ClaimExclusiveTracks() {
-    for (int track = 0; track < gTrackCount; ++track)
-        if (IsChosen(track)) gTrackActivity[track].lineBlocked = false;
+    for (TrackActivity& activity : gTrackActivity) activity.lineBlocked = false;
     RefreshTrackControlButtons();
-    if (gHasBlockedLines) {
-        AnnounceExclusiveTracks();  // else a station that has had one of them would ask for it back
-        ReleaseBlockedLines();
-    }
+    AnnounceExclusiveTracks();  // else a station that has had one of them would ask for it back
+    ReleaseBlockedLines();      // also those of a station that could not, because its program has ended
     AnnounceExclusiveTracks();
 }
