@@ -33,14 +33,20 @@ void HandlePosition(std::string_view packet) {
         ApplyUnitFix(track, {time, latitude, longitude, speed, heading, kNoFixValue});
 }
 
+// Until all vehicles are announced -1, for the name may then be that of another one. So a report waits, but its alarm is
+// shown at once by the name alone, and once more with its vehicle.
+int FindSender(const std::string& name) {
+    return gGatewayTracksReady ? FindServerTrack(name) : -1;
+}
+
 void HandleUnitMessage(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
-    const int track = FindServerTrack(name);
+    const int track = FindSender(name);
     const UnitMessageView message = AsText(body.Rest());
-    if (!gGatewayTracksReady && !MayBeAlarm(message.type())) return TakeWhenAnnounced(HandleUnitMessage, packet);
     if (track >= 0 && gTrackActivity[track].IsActive()) return DispatchUnitMessage(kGatewaySource, message, track);
     RaiseAlarms(kGatewaySource, message, track, name);
+    if (!gGatewayTracksReady) return TakeWhenAnnounced(HandleUnitMessage, packet);
     if (track < 0) return ComplainOfStranger(kGatewaySource, name);
     // A colleague has switched something, and what an inactive vehicle reports of it is not taken.
     if (message.type() == kOutputsType) gTrackActivity[track].outputsKnown = false;
@@ -49,10 +55,11 @@ void HandleUnitMessage(std::string_view packet) {
 void HandleUnitEvent(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
-    const int track = FindServerTrack(name);
+    const int track = FindSender(name);
     std::string record(AsText(body.Bytes(kEventRecordSize)));
     record[0] = static_cast<char>(kUnitEventType);
     RaiseAlarms(-1, record, track, name);
+    if (!gGatewayTracksReady) return TakeWhenAnnounced(HandleUnitEvent, packet);
     if (!IsTrack(track) || !gTrackActivity[track].IsOnLine()) return;
     AppendLogLine(TrackLogWindow(track), Format("\r\n%u: (%u)%s :", ++gLoggedMessageCount, kUnitEventType, name));
     record[0] = static_cast<char>(kRelayedEventType);

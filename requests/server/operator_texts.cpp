@@ -134,6 +134,7 @@ void ShowUserText(std::string_view packet) {
 }  // namespace
 
 void RegisterGatewayTexts() {
-    SetGatewayPacketHandler(PacketType::TextMessage, DispatchGatewayText);
+    SetGatewayPacketHandler(PacketType::TextMessage,
+                            [](std::string_view packet) { TakeWhenAnnounced(DispatchGatewayText, packet); });
     SetGatewayPacketHandler(PacketType::UserText, ShowUserText);
 }

@@ -543,7 +543,11 @@ TEST_F(LostLink, HoldsNoReportForThatOfAnotherVehicleWhileTheyAreAnnounced) {
     StandInTrack& second = program.Vehicle("Car2");
     std::swap(first.name, second.name);
     program.server.SendUnitMessage(second, AssembleMessage(kOutputsType, "01 00"));
+    program.server.SendEvent(second, UnitEventReport(4, 16, "", second.unit.fix));
+    program.server.SendUnitMessage({.name = "Car1"}, UnitEventReport(4, 16, "", second.unit.fix));
     RunTicks(2);
+    const auto alarms = [] { return ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(); };
+    EXPECT_EQ(alarms(), 2u) << "an alarm does not wait";
     for (const StandInTrack& track : program.server.Organisation().tracks) {
         const ByteWriter unit = ByteWriter()
                                     .Text(track.name, kNameField)
@@ -558,6 +562,8 @@ TEST_F(LostLink, HoldsNoReportForThatOfAnotherVehicleWhileTheyAreAnnounced) {
     EXPECT_EQ(std::pair(Live("Car2"), Live("Car1")), std::pair(car, other));
     EXPECT_EQ(std::pair(gTrackActivity[car].outputs, gTrackActivity[other].outputs),
               std::pair(uint16_t{0}, uint16_t{1}));
+    EXPECT_EQ(std::pair(gTrackActivity[car].lastEventCode, gTrackActivity[other].lastEventCode),
+              std::pair(int16_t{0}, int16_t{16}));
 }
 
 TEST_F(LostLink, GivesNoOrderOfASoldVehicleToTheOneThatHasItsNameNow) {

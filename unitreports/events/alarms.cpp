@@ -38,22 +38,13 @@ void RaiseEventAlarm(bool masked, const UnitMessageView& message, int track, con
     }
 }
 
-// Null for a type that is never an alarm.
-auto AlarmOfType(uint8_t type) {
-    return type == kEmergencyType                                ? RaiseEmergency
-           : type == kLongPinRelayType                           ? RaiseTerminalAlarms
-           : type == kUnitEventType || type == kWarningEventType ? RaiseEventAlarm
-                                                                 : nullptr;
-}
-
 }  // namespace
 
-bool MayBeAlarm(uint8_t type) {
-    return AlarmOfType(type) != nullptr;
-}
-
 void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender) {
-    const auto raise = AlarmOfType(message.type());
+    const auto raise = message.type() == kEmergencyType                                          ? RaiseEmergency
+                       : message.type() == kLongPinRelayType                                     ? RaiseTerminalAlarms
+                       : message.type() == kUnitEventType || message.type() == kWarningEventType ? RaiseEventAlarm
+                                                                                                 : nullptr;
     if (!raise || (IsTrack(track) && IsFromOtherUnit(port, message, track))) return;
     if (const UnitMessageRow* row = FindUnitMessageRow(port, message, track); row && row->handler)
         raise(!IsTrack(track) && port >= 0 && port != kGatewaySource, message, track, sender);

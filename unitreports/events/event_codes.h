@@ -84,7 +84,6 @@ std::string UnitEventText(const UnitEvent& event, StringLoader load = LoadPassed
 // of any kind. It is asked of each one, before anybody asks whether the vehicle is active, served here or set up;
 // `track` is -1 for one that is not, which has only the sender's name. Port -1: the gateway has rebuilt the message.
 void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender);
-bool MayBeAlarm(uint8_t type);  // of a message
 
 // Port -1: the record came through the gateway.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);
