@@ -12,8 +12,6 @@ struct KeptWork {
     std::string loss = {};  // what another user reads
     std::function<void()> repeat;
     uint32_t since = 0;  // filled by KeepUntilProven; in milliseconds, as GetTickCount
-    int renamed = -1;    // the vehicle that this names anew
-    std::string oldName = {};
 };
 
 // For a change that the server does not answer: it is repeated after a lost link, unless that has lived on behind it

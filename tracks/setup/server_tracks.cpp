@@ -3,9 +3,6 @@
 
 #include <algorithm>
 #include <map>
-#include <memory>
-#include <optional>
-#include <ranges>
 #include <set>
 #include <utility>
 
@@ -42,17 +39,18 @@ constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
 
 bool gProgressShown = false;
 
-// By track: our latest renames, which the server may refuse because another station was faster.
-struct OurRenames {
-    std::vector<std::string> before;  // the names that it had, the oldest first
-    std::optional<DWORD> sentAt;
-    // False once another operator has named the vehicle. After a lost link ours are then not repeated.
-    std::shared_ptr<bool> stand = std::make_shared<bool>(true);
-
-    // Later a vehicle of these names is another one.
-    bool AreOnTheirWay() const { return sentAt && GetTickCount() - *sentAt < 60'000; }
+struct OurRename {
+    std::string before;
+    DWORD sentAt = 0;
 };
-std::map<int, OurRenames> gOurRenames;
+
+// By track, until the server uses the new name. It refuses one when another station was faster.
+std::map<int, OurRename> gOurRenames;
+
+void ForgetOldRenames() {
+    if (gGatewayTracksReady)  // a lost link leaves it open which have arrived
+        std::erase_if(gOurRenames, [](const auto& one) { return GetTickCount() - one.second.sentAt > 60'000; });
+}
 
 void Activate(int track) {
     ResetTrackActivity(track);
@@ -102,32 +100,34 @@ void Rename(int track, const std::string& name) {
 }
 
 void TellOfRefusedName(const std::string& vehicle, const std::string& name) {
-    PostMainWindowText(Format(Translate("%s is not called %s after all. Another operator was faster."), vehicle, name),
+    PostMainWindowText(Format(Translate("%s is not called %s after all. The server has not taken the name."), vehicle,
+                              name),
                        MB_ICONEXCLAMATION);
 }
 
-bool ForgetOurRenames(int track) {
-    const auto found = gOurRenames.find(track);
-    if (found == gOurRenames.end()) return false;
-    *found->second.stand = false;
-    gOurRenames.erase(found);
-    return true;
+// The server passes a new name on to the others only, so it is applied here at once.
+void GiveName(int track, const std::string& name) {
+    const std::string before = gTracks[track].name;
+    SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField));
+    Rename(track, name);
+    gOurRenames[track] = {before, GetTickCount()};
+    SendGatewayPacket19(track);  // the answer shows that the server uses the name
 }
 
-void UndoOurRename(int track, const std::string& before) {
-    const std::string refused = gTracks[track].name;
-    if (!ForgetOurRenames(track) || FindTrackByName(before, kGatewayTrack) >= 0) return;
+void TakeBackRefusedName(int track) {
+    const std::string refused = gTracks[track].name, before = gOurRenames[track].before;
+    gOurRenames.erase(track);
     Rename(track, before);
     TellOfRefusedName(before, refused);
 }
 
-// The server takes names that differ only in their letter case, but one history would hold both vehicles. When two
-// operators give such names at the same moment, the later in the alphabet gives way.
+// The server takes names that differ only in their letter case, but one history would hold both vehicles.
 void GiveWayToAlikeName(const std::string& name) {
-    for (const auto& [track, renames] : std::map(gOurRenames)) {
-        const std::string ours = gTracks[track].name, before = renames.before.back();
-        if (EqualsNoCase(ours, name) && ours > name && renames.AreOnTheirWay() && SendTrackRename(ours, before).empty())
-            TellOfRefusedName(before, ours);
+    for (const auto& [track, rename] : std::map(gOurRenames)) {
+        const std::string ours = gTracks[track].name;
+        if (!EqualsNoCase(ours, name)) continue;
+        GiveName(track, rename.before);
+        TellOfRefusedName(rename.before, ours);
     }
 }
 
@@ -135,13 +135,13 @@ void HandleRename(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string oldName = ReadField(body, kNameField), name = ReadField(body, kNameField);
     const int track = FindServerTrack(oldName);
-    if (track < 0 || name.empty() || gTracks[track].name == name) return;  // the last: ours, which the server has taken
+    if (track < 0 || name.empty() || gTracks[track].name == name) return;  // the last: ours, sent back to us
     // The server gives a name once, and knows a vehicle by its true one.
-    if (gTracks[track].name != oldName) UndoOurRename(track, oldName);
-    if (const auto ours = gOurRenames.find(FindTrackByName(name, kGatewayTrack)); ours != gOurRenames.end())
-        UndoOurRename(ours->first, std::string(ours->second.before.back()));
-    if (FindTrackByName(name, kGatewayTrack) >= 0) return;
-    ForgetOurRenames(track);
+    if (gTracks[track].name != oldName) TakeBackRefusedName(track);
+    if (const int holder = FindTrackByName(name, kGatewayTrack); gOurRenames.contains(holder))
+        TakeBackRefusedName(holder);
+    else if (holder >= 0)
+        return;
     GiveWayToAlikeName(name);
     Rename(track, name);
 }
@@ -233,39 +233,38 @@ void EndVehicle(int track) {
     StopTrack(track);
     gTracks[track].kind = kHistoryTrack;
     gTrackActivity[track] = {.lineState = kOffLine};
-    ForgetOurRenames(track);
     if (gFollowedTrack == track) gFollowedTrack = -1;
     if (gStatusTrack == track) ClearTrackStatusWindow();
 }
 
-// Under which names the server announces the vehicles that are here. Each is known by its unit; where that is a new one
-// or has no id, by its name, or by one that it had before ours.
+// The vehicle that has this unit; of several, the one of this name.
+int FindTrackOfUnit(ByteReader& unit, const std::string& name) {
+    TrackRecord announced;
+    ReadUnit(unit, announced);
+    const auto hasUnit = [&](const TrackRecord& record) {
+        return record.kind == kGatewayTrack && !record.unitId.empty() && record.unitId == announced.unitId &&
+               record.unitNumber == announced.unitNumber;
+    };
+    if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0 && hasUnit(gTracks[track])) return track;
+    const auto found = std::ranges::find_if(gTracks, hasUnit);
+    return found == gTracks.end() ? -1 : int(found - gTracks.begin());
+}
+
+// Under which names the server announces the vehicles that are here. Each is known by its unit, else by its name or the
+// one that it had before.
 std::map<int, std::string> AnnouncedNames() {
-    std::map<std::pair<uint32_t, std::string>, int> tracks;  // by unit
-    for (int track = 0; track < gTrackCount; ++track)
-        if (const TrackRecord& record = gTracks[track]; record.kind == kGatewayTrack && !record.unitId.empty())
-            tracks.try_emplace({record.unitNumber, record.unitId}, track);
     std::map<int, std::string> names;
     std::set<std::string> others;
     for (const Announcement& one : gAnnouncements) {
         ByteReader body = PacketBody(one.packet);
         const std::string name = ReadField(body, kNameField);
         others.insert(name);
-        if (one.take != HandleTrackInfo) continue;
-        TrackRecord unit;
-        ReadUnit(body, unit);
-        const auto found = tracks.find({unit.unitNumber, unit.unitId});
-        if (found == tracks.end() || name.empty()) continue;
-        std::string& announced = names[found->second];
-        if (announced != gTracks[found->second].name) announced = name;
+        const int track = one.take == HandleTrackInfo ? FindTrackOfUnit(body, name) : -1;
+        if (track >= 0 && names[track] != gTracks[track].name) names[track] = name;
     }
-    std::erase_if(names, [&](const auto& one) { return others.erase(one.second) == 0; });
-    const auto find = [&](int track, const std::string& name) {
-        if (gTracks[track].kind == kGatewayTrack && !names.contains(track) && others.erase(name)) names[track] = name;
-    };
-    for (int track = 0; track < gTrackCount; ++track) find(track, gTracks[track].name);
-    for (const KeptWork& work : WorkToRepeat() | std::views::reverse)
-        if (work.renamed >= 0) find(work.renamed, work.oldName);
+    for (const auto& [track, name] : names) others.erase(name);
+    for (const std::string& name : others)
+        if (const int track = FindServerTrack(name); track >= 0) names.try_emplace(track, name);
     return names;
 }
 
@@ -273,19 +272,15 @@ void MeetVehiclesAgain() {
     const std::map<int, std::string> names = AnnouncedNames();
     for (int track = 0; track < gTrackCount; ++track)
         if (gTracks[track].kind == kGatewayTrack && !names.contains(track)) EndVehicle(track);
+    for (const auto& [track, rename] : std::exchange(gOurRenames, {}))
+        if (const auto announced = names.find(track); announced != names.end())
+            if (announced->second != gTracks[track].name) TellOfRefusedName(announced->second, gTracks[track].name);
     for (const auto& [track, name] : names) {
-        const auto isOurs = [&](const KeptWork& work) { return work.renamed == track && work.oldName == name; };
-        const std::string before = gTracks[track].name;
-        if (name != before && std::ranges::none_of(WorkToRepeat(), isOurs) && ForgetOurRenames(track) &&
-            std::ranges::count(WorkToRepeat(), track, &KeptWork::renamed) > 0)
-            TellOfRefusedName(name, before);
-    }
-    for (const auto& [track, name] : names)  // two may have exchanged theirs
-        if (const int holder = FindTrackByName(name, kGatewayTrack); holder >= 0 && holder != track)
+        if (name == gTracks[track].name) continue;
+        if (const int holder = FindTrackByName(name, kGatewayTrack); holder >= 0)  // it gets another one in its turn
             Rename(holder, Format("~%d", holder));
-    for (const auto& [track, name] : names)
-        if (gTracks[track].name != name) Rename(track, name);
-    for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
+        Rename(track, name);
+    }
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
 }
 
@@ -344,10 +339,12 @@ void TakeWhenAnnounced(GatewayPacketHandler take, std::string_view packet) {
 }
 
 int FindServerTrack(std::string_view name) {
-    if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0) return track;
-    for (const auto& [track, renames] : gOurRenames)
-        if (renames.AreOnTheirWay() && std::ranges::count(renames.before, name) > 0) return track;
-    return -1;
+    const int track = FindTrackByName(name, kGatewayTrack);
+    ForgetOldRenames();
+    gOurRenames.erase(track);  // it has arrived
+    if (track >= 0) return track;
+    const auto found = std::ranges::find_if(gOurRenames, [&](const auto& one) { return one.second.before == name; });
+    return found == gOurRenames.end() ? -1 : found->first;
 }
 
 // The program's own files "<name>.dat". A vehicle's notes are in such a file too.
@@ -363,32 +360,25 @@ std::string ObjectionToTrackName(int track, const std::string& name) {
     for (int other = 0; other < gTrackCount; ++other)
         if (other != track && gTracks[other].kind != kHistoryTrack && EqualsNoCase(gTracks[other].name, name))
             return Translate("This name is taken.");
+    ForgetOldRenames();
+    for (const auto& [other, rename] : gOurRenames)
+        if (other != track && EqualsNoCase(rename.before, name)) return Translate("This name is taken.");
     return {};
 }
 
-// The server passes these two on to the others only, so they are applied here at once.
 std::string SendTrackRename(const std::string& oldName, const std::string& newName) {
     const int track = FindTrackByName(oldName, kGatewayTrack);
-    const std::string before = oldName, name = Trimmed(newName);
+    const std::string name = Trimmed(newName);
     if (track < 0) return Translate("There is no vehicle of that name.");
+    if (!gGatewayTracksReady) return Translate("You are not logged in.");
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
-    SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField));
-    OurRenames& renames = gOurRenames[track];
-    if (!renames.AreOnTheirWay()) renames.before.clear();
-    renames.before.push_back(before);
-    renames.sentAt = GetTickCount();
-    Rename(track, name);
-    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
-                     .repeat =
-                         [=, stands = renames.stand] {
-                             if (*stands && gTracks[track].name == before && !SendTrackRename(before, name).empty())
-                                 TellOfRefusedName(before, name);
-                         },
-                     .renamed = track,
-                     .oldName = before});
+    if (gOurRenames.contains(track)) return Translate("The vehicle's last name is still on its way to the server.");
+    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), gTracks[track].name, name), .repeat = [] {}});
+    GiveName(track, name);
     return {};
 }
 
+// The server passes this on to the others only too.
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
     if (!IsTrack(track)) return;
     const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
