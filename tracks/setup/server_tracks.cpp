@@ -42,15 +42,12 @@ bool gProgressShown = false;
 struct OurRename {
     std::string before;
     DWORD sentAt = 0;
-};
 
+    // A lost link leaves it open until all vehicles are announced.
+    bool IsOnItsWay() const { return !gGatewayTracksReady || GetTickCount() - sentAt < 60'000; }
+};
 // By track, until the server uses the new name. It refuses one when another station was faster.
 std::map<int, OurRename> gOurRenames;
-
-void ForgetOldRenames() {
-    if (gGatewayTracksReady)  // a lost link leaves it open which have arrived
-        std::erase_if(gOurRenames, [](const auto& one) { return GetTickCount() - one.second.sentAt > 60'000; });
-}
 
 void Activate(int track) {
     ResetTrackActivity(track);
@@ -100,9 +97,9 @@ void Rename(int track, const std::string& name) {
 }
 
 void TellOfRefusedName(const std::string& vehicle, const std::string& name) {
-    PostMainWindowText(Format(Translate("%s is not called %s after all. The server has not taken the name."), vehicle,
-                              name),
-                       MB_ICONEXCLAMATION);
+    PostMainWindowText(
+        Format(Translate("%s is not called %s after all. The server has not taken the name."), vehicle, name),
+        MB_ICONEXCLAMATION);
 }
 
 // The server passes a new name on to the others only, so it is applied here at once.
@@ -114,19 +111,14 @@ void GiveName(int track, const std::string& name) {
     SendGatewayPacket19(track);  // the answer shows that the server uses the name
 }
 
-void TakeBackRefusedName(int track) {
-    const std::string refused = gTracks[track].name, before = gOurRenames[track].before;
-    gOurRenames.erase(track);
-    Rename(track, before);
-    TellOfRefusedName(before, refused);
-}
-
-// The server takes names that differ only in their letter case, but one history would hold both vehicles.
-void GiveWayToAlikeName(const std::string& name) {
+// Another vehicle has got the name. The server also takes one that differs only in its letter case, but one history
+// would hold both vehicles.
+void GiveWay(const std::string& name) {
     for (const auto& [track, rename] : std::map(gOurRenames)) {
         const std::string ours = gTracks[track].name;
         if (!EqualsNoCase(ours, name)) continue;
-        GiveName(track, rename.before);
+        gOurRenames.erase(track);
+        ours == name ? Rename(track, rename.before) : GiveName(track, rename.before);
         TellOfRefusedName(rename.before, ours);
     }
 }
@@ -136,14 +128,9 @@ void HandleRename(std::string_view packet) {
     const std::string oldName = ReadField(body, kNameField), name = ReadField(body, kNameField);
     const int track = FindServerTrack(oldName);
     if (track < 0 || name.empty() || gTracks[track].name == name) return;  // the last: ours, sent back to us
-    // The server gives a name once, and knows a vehicle by its true one.
-    if (gTracks[track].name != oldName) TakeBackRefusedName(track);
-    if (const int holder = FindTrackByName(name, kGatewayTrack); gOurRenames.contains(holder))
-        TakeBackRefusedName(holder);
-    else if (holder >= 0)
-        return;
-    GiveWayToAlikeName(name);
-    Rename(track, name);
+    if (gOurRenames.erase(track)) TellOfRefusedName(name, gTracks[track].name);
+    GiveWay(name);
+    if (FindTrackByName(name, kGatewayTrack) < 0) Rename(track, name);
 }
 
 void ReadUnit(ByteReader& body, TrackRecord& record) {
@@ -237,19 +224,6 @@ void EndVehicle(int track) {
     if (gStatusTrack == track) ClearTrackStatusWindow();
 }
 
-// The vehicle that has this unit; of several, the one of this name.
-int FindTrackOfUnit(ByteReader& unit, const std::string& name) {
-    TrackRecord announced;
-    ReadUnit(unit, announced);
-    const auto hasUnit = [&](const TrackRecord& record) {
-        return record.kind == kGatewayTrack && !record.unitId.empty() && record.unitId == announced.unitId &&
-               record.unitNumber == announced.unitNumber;
-    };
-    if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0 && hasUnit(gTracks[track])) return track;
-    const auto found = std::ranges::find_if(gTracks, hasUnit);
-    return found == gTracks.end() ? -1 : int(found - gTracks.begin());
-}
-
 // Under which names the server announces the vehicles that are here. Each is known by its unit, else by its name or the
 // one that it had before.
 std::map<int, std::string> AnnouncedNames() {
@@ -259,8 +233,12 @@ std::map<int, std::string> AnnouncedNames() {
         ByteReader body = PacketBody(one.packet);
         const std::string name = ReadField(body, kNameField);
         others.insert(name);
-        const int track = one.take == HandleTrackInfo ? FindTrackOfUnit(body, name) : -1;
-        if (track >= 0 && names[track] != gTracks[track].name) names[track] = name;
+        if (one.take != HandleTrackInfo) continue;
+        TrackRecord unit;
+        ReadUnit(body, unit);
+        int track = FindTrackByName(name, kGatewayTrack);
+        if (track < 0 || gTracks[track].unitId != unit.unitId) track = FindGatewayTrackByUnitId(unit.unitId);
+        if (track >= 0 && !unit.unitId.empty() && names[track] != gTracks[track].name) names[track] = name;
     }
     for (const auto& [track, name] : names) others.erase(name);
     for (const std::string& name : others)
@@ -273,8 +251,8 @@ void MeetVehiclesAgain() {
     for (int track = 0; track < gTrackCount; ++track)
         if (gTracks[track].kind == kGatewayTrack && !names.contains(track)) EndVehicle(track);
     for (const auto& [track, rename] : std::exchange(gOurRenames, {}))
-        if (const auto announced = names.find(track); announced != names.end())
-            if (announced->second != gTracks[track].name) TellOfRefusedName(announced->second, gTracks[track].name);
+        if (names.contains(track) && names.at(track) != gTracks[track].name)
+            TellOfRefusedName(names.at(track), gTracks[track].name);
     for (const auto& [track, name] : names) {
         if (name == gTracks[track].name) continue;
         if (const int holder = FindTrackByName(name, kGatewayTrack); holder >= 0)  // it gets another one in its turn
@@ -340,11 +318,11 @@ void TakeWhenAnnounced(GatewayPacketHandler take, std::string_view packet) {
 
 int FindServerTrack(std::string_view name) {
     const int track = FindTrackByName(name, kGatewayTrack);
-    ForgetOldRenames();
     gOurRenames.erase(track);  // it has arrived
     if (track >= 0) return track;
-    const auto found = std::ranges::find_if(gOurRenames, [&](const auto& one) { return one.second.before == name; });
-    return found == gOurRenames.end() ? -1 : found->first;
+    for (const auto& [renamed, rename] : gOurRenames)
+        if (rename.before == name && rename.IsOnItsWay()) return renamed;
+    return -1;
 }
 
 // The program's own files "<name>.dat". A vehicle's notes are in such a file too.
@@ -360,9 +338,9 @@ std::string ObjectionToTrackName(int track, const std::string& name) {
     for (int other = 0; other < gTrackCount; ++other)
         if (other != track && gTracks[other].kind != kHistoryTrack && EqualsNoCase(gTracks[other].name, name))
             return Translate("This name is taken.");
-    ForgetOldRenames();
     for (const auto& [other, rename] : gOurRenames)
-        if (other != track && EqualsNoCase(rename.before, name)) return Translate("This name is taken.");
+        if (other != track && rename.IsOnItsWay() && EqualsNoCase(rename.before, name))
+            return Translate("This name is taken.");
     return {};
 }
 
@@ -372,7 +350,8 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     if (track < 0) return Translate("There is no vehicle of that name.");
     if (!gGatewayTracksReady) return Translate("You are not logged in.");
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
-    if (gOurRenames.contains(track)) return Translate("The vehicle's last name is still on its way to the server.");
+    if (const auto last = gOurRenames.find(track); last != gOurRenames.end() && last->second.IsOnItsWay())
+        return Translate("The vehicle's last name is still on its way to the server.");
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), gTracks[track].name, name), .repeat = [] {}});
     GiveName(track, name);
     return {};
