@@ -198,8 +198,8 @@ void HandleTrackGroup(std::string_view packet) {
     gTrackListStale = true;
 }
 
-// After a lost link the server announces the vehicles that are here. It may not have heard our latest names for them,
-// which can be told only when all are announced. So these packets wait until then.
+// After a lost link the server announces the vehicles that are here, maybe by other names. Which is which can be told
+// only when all are announced. So these packets wait until then.
 struct Announcement {
     void (*take)(std::string_view packet);
     std::string packet;
@@ -318,7 +318,7 @@ void TakeWhenAnnounced(GatewayPacketHandler take, std::string_view packet) {
 
 int FindServerTrack(std::string_view name) {
     const int track = FindTrackByName(name, kGatewayTrack);
-    gOurRenames.erase(track);  // it has arrived
+    if (gGatewayTracksReady) gOurRenames.erase(track);  // it has arrived
     if (track >= 0) return track;
     for (const auto& [renamed, rename] : gOurRenames)
         if (rename.before == name && rename.IsOnItsWay()) return renamed;
@@ -352,7 +352,7 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
     if (const auto last = gOurRenames.find(track); last != gOurRenames.end() && last->second.IsOnItsWay())
         return Translate("The vehicle's last name is still on its way to the server.");
-    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), gTracks[track].name, name), .repeat = [] {}});
+    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), gTracks[track].name, name)});
     GiveName(track, name);
     return {};
 }
