@@ -165,8 +165,8 @@ TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakes
     client.TakeLines();
 
     for (const auto& [before, name] : {std::pair("Car1", "Ambu "), {"Car2", "Car1"}}) {
-        EXPECT_EQ(SendTrackRename(before, name), "");
-        RunTicks(3);  // until the server knows it
+        EXPECT_TRUE(TickUntil([&] { return SendTrackRename(before, name).empty(); })) << "the last one has arrived";
+        RunTicks(3);
     }
     fleet.MoveAll(1);
 

@@ -198,8 +198,7 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
 
 TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
-    RunTicks(3);
-    ASSERT_EQ(SendTrackRename("Car2", "Car1"), "");
+    ASSERT_TRUE(TickUntil([] { return SendTrackRename("Car2", "Car1").empty(); })) << "the first has arrived";
     QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
     Lose();
     ComeBack();
@@ -272,7 +271,7 @@ TEST_F(LostLink, DoesNotTakeAnOrderForAnOldOneThatHasWaitedForItsTurn) {
 
 TEST_F(LostLink, MayBeLostAgainBeforeTheServerHasAnnouncedItsVehicles) {
     for (const auto& [before, name] : {std::pair("Car1", "Taxi"), {"Car2", "Car1"}}) {
-        ASSERT_EQ(SendTrackRename(before, name), "");
+        ASSERT_TRUE(TickUntil([&] { return SendTrackRename(before, name).empty(); })) << "the last one has arrived";
         RunTicks(3);
     }
     QueuePacketRelayText(Live("Car1"), "Lock,240101120000");

@@ -12,6 +12,7 @@
 #include "gateway/files/history_fetch.h"
 #include "gateway/files/transfers.h"
 #include "gateway/kept_work.h"
+#include "gateway/link.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
@@ -21,6 +22,7 @@
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "platform/socket_queue.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
@@ -43,8 +45,8 @@ struct OurRename {
     std::string before;
     DWORD sentAt = 0;
 
-    // A lost link leaves it open until all vehicles are announced.
-    bool IsOnItsWay() const { return !gGatewayTracksReady || GetTickCount() - sentAt < 60'000; }
+    // Later a vehicle of the name before is another one. A lost link leaves it open until all are announced.
+    bool IsRecent() const { return !gGatewayTracksReady || GetTickCount() - sentAt < 60'000; }
 };
 // By track, until the server uses the new name. It refuses one when another station was faster.
 std::map<int, OurRename> gOurRenames;
@@ -108,7 +110,6 @@ void GiveName(int track, const std::string& name) {
     SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField));
     Rename(track, name);
     gOurRenames[track] = {before, GetTickCount()};
-    SendGatewayPacket19(track);  // the answer shows that the server uses the name
 }
 
 // Another vehicle has got the name. The server also takes one that differs only in its letter case, but one history
@@ -299,6 +300,9 @@ void RegisterTrackSetupPackets() {
     SetStep(LinkDownStep::FadeTrackList, [] {
         gAnnouncements.clear();
         gEarlyTraffic.clear();
+        std::erase_if(gOurRenames, [](const auto& one) {  // those that have arrived, for the link has lived on
+            return GetTickCount() - one.second.sentAt > kSilenceMs + kKeepAliveMs;
+        });
         // Nobody will tell us what a colleague releases meanwhile. And plug-ins begin anew.
         for (TrackActivity& activity : gTrackActivity) {
             activity.lineBlocked = false;
@@ -321,7 +325,7 @@ int FindServerTrack(std::string_view name) {
     if (gGatewayTracksReady) gOurRenames.erase(track);  // it has arrived
     if (track >= 0) return track;
     for (const auto& [renamed, rename] : gOurRenames)
-        if (rename.before == name && rename.IsOnItsWay()) return renamed;
+        if (rename.before == name && rename.IsRecent()) return renamed;
     return -1;
 }
 
@@ -338,9 +342,6 @@ std::string ObjectionToTrackName(int track, const std::string& name) {
     for (int other = 0; other < gTrackCount; ++other)
         if (other != track && gTracks[other].kind != kHistoryTrack && EqualsNoCase(gTracks[other].name, name))
             return Translate("This name is taken.");
-    for (const auto& [other, rename] : gOurRenames)
-        if (other != track && rename.IsOnItsWay() && EqualsNoCase(rename.before, name))
-            return Translate("This name is taken.");
     return {};
 }
 
@@ -350,8 +351,10 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     if (track < 0) return Translate("There is no vehicle of that name.");
     if (!gGatewayTracksReady) return Translate("You are not logged in.");
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
-    if (const auto last = gOurRenames.find(track); last != gOurRenames.end() && last->second.IsOnItsWay())
-        return Translate("The vehicle's last name is still on its way to the server.");
+    const bool isServerBehind = HasQueuedSocketData(gGatewaySocket) || HasUnconfirmedBytes(gGatewaySocket);
+    for (const auto& [renamed, rename] : gOurRenames)
+        if (isServerBehind && (renamed == track || rename.before == name))
+            return Translate("The last new name is still on its way to the server.");
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), gTracks[track].name, name)});
     GiveName(track, name);
     return {};
