@@ -36,8 +36,8 @@ void NoteProven(uint32_t until) {
     std::erase_if(gUnproven, [&](const KeptWork& work) { return int32_t(until - work.since) >= 0; });
 }
 
-const std::vector<KeptWork>& WorkToRepeat() {
-    return gToRepeat;
+bool HasWorkToRepeat() {
+    return !gToRepeat.empty();
 }
 
 void RepeatWork() {

@@ -10,10 +10,8 @@
 
 struct KeptWork {
     std::string loss = {};  // what another user reads
-    std::function<void()> repeat;
+    std::function<void()> repeat = [] {};
     uint32_t since = 0;  // filled by KeepUntilProven; in milliseconds, as GetTickCount
-    int renamed = -1;    // the vehicle that this names anew
-    std::string oldName = {};
 };
 
 // For a change that the server does not answer: it is repeated after a lost link, unless that has lived on behind it
@@ -22,8 +20,8 @@ void KeepUntilProven(KeptWork work);
 // The server has answered something that was sent behind all changes until then.
 void NoteProven(uint32_t until);
 
-// What a lost link has left, in the order in which it was done.
-const std::vector<KeptWork>& WorkToRepeat();
+// Whether a lost link has left any.
+bool HasWorkToRepeat();
 // The vehicles are in the list again, and their first positions have come under the names that the server knows.
 void RepeatWork();
 

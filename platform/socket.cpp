@@ -282,6 +282,11 @@ bool HasUnsentBytes(SOCKET socket) {
     return ioctl(socket, SIOCOUTQNSD, &count) == 0 && count > 0;
 }
 
+bool HasUnconfirmedBytes(SOCKET socket) {
+    int count = 0;
+    return ioctl(socket, SIOCOUTQ, &count) == 0 && count > 0;
+}
+
 int closesocket(SOCKET socket) {
     CancelSelection(socket);
     gConnecting.erase(socket);

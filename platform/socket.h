@@ -71,6 +71,8 @@ int SendOnSocket(SOCKET socket, std::string_view bytes, std::optional<SocketAddr
 bool WaitUntilSocketWritable(SOCKET socket, int milliseconds);
 // Whether the system still holds bytes of a stream that it has taken and not yet put on the wire.
 bool HasUnsentBytes(SOCKET socket);
+// Also counts those that the peer's machine has not confirmed.
+bool HasUnconfirmedBytes(SOCKET socket);
 
 // What was sent is still delivered; waiting notifications of the socket are dropped. 0, or SOCKET_ERROR.
 int closesocket(SOCKET socket);

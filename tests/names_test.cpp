@@ -165,8 +165,8 @@ TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakes
     client.TakeLines();
 
     for (const auto& [before, name] : {std::pair("Car1", "Ambu "), {"Car2", "Car1"}}) {
-        EXPECT_EQ(SendTrackRename(before, name), "");
-        RunTicks(3);  // until the server knows it
+        EXPECT_TRUE(TickUntil([&] { return SendTrackRename(before, name).empty(); })) << "the last one has arrived";
+        RunTicks(3);
     }
     fleet.MoveAll(1);
 
@@ -216,7 +216,7 @@ TEST(Names, OfTwoRenamesThatMeetTheOneThatTheServerTookHolds) {
     EXPECT_EQ(gTrackCount, 2) << "the server's old name is no new vehicle";
     omer.Send(PacketType::Rename, ByteWriter().Text("Car2", 17).Text("Ambu", 17));
     EXPECT_EQ(std::pair(Live("Car1"), Live("Ambu")), std::pair(first, second));
-    EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Ambu after all. Another operator was faster."});
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Ambu after all. The server has not taken the name."});
 }
 
 TEST(Names, AVehicleThatAnotherStationCallsAlertsLeavesTheRegionsTheirSounds) {
@@ -230,20 +230,22 @@ TEST(Names, AVehicleThatAnotherStationCallsAlertsLeavesTheRegionsTheirSounds) {
     EXPECT_EQ(FindHistoryNote("Car1", 5).value().text, "Flat tyre");
 }
 
-TEST(Names, OfTwoThatDifferInTheirLetterCaseTheLaterInTheAlphabetGivesWay) {
+TEST(Names, OneThatDiffersFromAColleaguesInItsLetterCaseGivesWay) {
     Fleet fleet({"Car1", "Car2"});
     OtherOperator omer(fleet);
     const auto rename = [&](const char* before, const char* name) {
         omer.Send(PacketType::Rename, ByteWriter().Text(before, 17).Text(name, 17));
     };
     EXPECT_EQ(SendTrackRename("Car1", "ambu"), "");
+    fleet.server.Broadcast(Packet(PacketType::Rename, ByteWriter().Text("Car1", 17).Text("ambu", 17)));
     RunTicks(3);
+    EXPECT_EQ(MessageBoxTexts(), Texts{}) << "the server may send ours back";
     rename("ambu", "Ambu");
     EXPECT_EQ(MessageBoxTexts(), Texts{}) << "it is the same vehicle";
     EXPECT_EQ(SendTrackRename("Ambu", "taxi"), "");
     rename("Car2", "Taxi");
     EXPECT_TRUE(Live("Ambu") >= 0 && Live("Taxi") >= 0 && fleet.server.FindTrack("Ambu"));
-    EXPECT_EQ(MessageBoxTexts(), Texts{"Ambu is not called taxi after all. Another operator was faster."});
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Ambu is not called taxi after all. The server has not taken the name."});
 }
 
 TEST(Names, RegionsAndRoutesThatAUnitCouldNotTellApartAreRefused) {

@@ -31,7 +31,7 @@ constexpr int kLongestText = 900;
 
 // A colleague may read it twice when the link is lost soon afterwards, but not miss it.
 void SendForCertain(const std::string& text, const std::function<void()>& send) {
-    if (WorkToRepeat().empty()) send();  // else it leaves with what waits since a lost link
+    if (!HasWorkToRepeat()) send();  // else it leaves with what waits since a lost link
     KeepUntilProven({.loss = text, .repeat = [=] { SendForCertain(text, send); }});
 }
 

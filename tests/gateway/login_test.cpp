@@ -265,13 +265,18 @@ TEST(GatewayLogin, ALostLinkComesBackByItselfUntilItIsRefused) {
     RunFor(70000, 500);
     EXPECT_FALSE(gGatewayLoggedIn);
 
-    // A server that has not noticed the loss refuses whom it holds for logged in. Later a refusal stands.
-    program.server.Organisation().users[0].password = "changed";
     gManualConnection = kOptionOff;
-    RunFor(240000, 500);
-    program.server.Organisation().users[0].password = "secret";
-    RunFor(70000, 500);
-    EXPECT_FALSE(gGatewayLoggedIn);
+    RunFor(35000, 500);
+
+    // A server that has not noticed the loss refuses whom it holds for logged in. Later a refusal stands.
+    for (const auto& [refusedFor, comesBack] : {std::pair(60'000, true), {240'000, false}}) {
+        loseLink();
+        program.server.Organisation().users[0].password = "changed";
+        RunFor(refusedFor, 500);
+        program.server.Organisation().users[0].password = "secret";
+        RunFor(35000, 500);
+        EXPECT_EQ(gGatewayLoggedIn, comesBack);
+    }
 }
 
 }  // namespace

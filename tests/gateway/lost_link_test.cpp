@@ -124,7 +124,7 @@ TEST_P(BusyMinute, EndsAsIfTheLinkHadHeld) {
         [&] { SendRegionsToUnit(Live("Truck1"), {region}); },
         [&] { DriveIntoYard("Car2"); },
         [] { ActivateTrack(Live("Spare")); },
-        [] { SendTrackRename("Car1", "Taxi"); },
+        [] { SendTrackRename("Car1", "Taxi"), RunTicks(2); },  // one that has not arrived is taken back
         [] {
             MarkServerFileChanged("messages");
             ReplaceFile("messages", "0,Hello\r\n");
@@ -198,14 +198,14 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
 
 TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
-    ASSERT_EQ(SendTrackRename("Car2", "Car1"), "");
+    ASSERT_TRUE(TickUntil([] { return SendTrackRename("Car2", "Car1").empty(); })) << "the first has arrived";
     QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
     Lose();
     ComeBack();
     RunFor(10000, 500);
     const auto& tracks = program.server.Organisation().tracks;
     EXPECT_EQ(std::pair(tracks[0].name, tracks[0].unit.engineLocked), std::pair(std::string("Taxi"), false));
-    EXPECT_EQ(std::pair(tracks[1].name, tracks[1].unit.engineLocked), std::pair(std::string("Car1"), true));
+    EXPECT_EQ(std::pair(tracks[1].name, tracks[1].unit.engineLocked), std::pair(std::string("Car2"), true));
 }
 
 TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
@@ -270,8 +270,10 @@ TEST_F(LostLink, DoesNotTakeAnOrderForAnOldOneThatHasWaitedForItsTurn) {
 }
 
 TEST_F(LostLink, MayBeLostAgainBeforeTheServerHasAnnouncedItsVehicles) {
-    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
-    ASSERT_EQ(SendTrackRename("Car2", "Car1"), "");
+    for (const auto& [before, name] : {std::pair("Car1", "Taxi"), {"Car2", "Car1"}}) {
+        ASSERT_TRUE(TickUntil([&] { return SendTrackRename(before, name).empty(); })) << "the last one has arrived";
+        RunTicks(3);
+    }
     QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
     for (const size_t bytes : {60, 200, 400, 800}) {
         Lose();
@@ -426,33 +428,23 @@ TEST_F(LostLink, LeavesItKnownHowManyInputsAUnitHas) {
     EXPECT_EQ(change(false), 2);
 }
 
-TEST_F(LostLink, DoesNotRepeatANameThatAnotherOperatorHasTakenBack) {
-    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
-    RunTicks(3);
-    OtherOperator(program).Send(PacketType::Rename, ByteWriter().Text("Taxi", 17).Text("Car1", 17));
-    ASSERT_GE(Live("Car1"), 0);
-    Lose();
-    ComeBack();
-    RunFor(5000, 500);
-    EXPECT_TRUE(Live("Car1") >= 0 && program.server.FindTrack("Car1"));
-}
-
-// The server has heard none, one or both of the names.
-TEST_F(LostLink, LeavesAVehicleTheLastOfItsNames) {
+// Also one that has got another unit meanwhile.
+TEST_F(LostLink, LeavesAVehicleTheNameThatTheServerHasHeard) {
     const int car = Live("Car1");
-    for (const int heard : {0, 1, 2}) {
-        const std::string names[] = {gTracks[car].name, "Txai" + std::to_string(heard), "Taxi" + std::to_string(heard)};
-        for (int step = 0; step < 2; ++step) {
-            if (step == heard) Lose();
-            EXPECT_EQ(SendTrackRename(names[step], names[step + 1]), "");
-            RunTicks(3);
-        }
-        if (heard == 2) Lose();
+    for (const bool heard : {false, true}) {
+        ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+        EXPECT_NE(SendTrackRename("Taxi", "Van"), "") << "the first is on its way";
+        EXPECT_NE(SendTrackRename("Car2", "Car1"), "") << "the server knows another one by it";
+        if (heard) RunTicks(3);
+        Lose();
+        EXPECT_EQ(SendTrackRename("Taxi", "Van"), "You are not logged in.");
+        program.Vehicle(heard ? "Taxi" : "Car1").unitNumber = 0;
+        MessageBoxTexts().clear();
         AdvanceClock(600'000);
         ASSERT_TRUE(TickUntil(IsLoginComplete));
-        RunFor(5000, 500);
-        EXPECT_EQ(Live(names[2].c_str()), car) << heard;
-        EXPECT_TRUE(program.server.FindTrack(names[2])) << heard;
+        EXPECT_EQ(Live(heard ? "Taxi" : "Car1"), car);
+        EXPECT_EQ(MessageBoxTexts(),
+                  heard ? Texts{} : Texts{"Car1 is not called Taxi after all. The server has not taken the name."});
     }
 }
 
@@ -470,12 +462,12 @@ TEST_F(LostLink, DoesNotRepeatAnAssignmentBehindALaterOne) {
 }
 
 TEST_F(LostLink, TellsThatANameWasTakenMeanwhile) {
-    Lose();
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    Lose();
     program.Vehicle("Car2").name = "Taxi";
     MessageBoxTexts().clear();
     ComeBack();
-    EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Taxi after all. Another operator was faster."});
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Taxi after all. The server has not taken the name."});
     EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
 }
 
@@ -484,13 +476,13 @@ TEST_F(LostLink, LeavesAVehicleItsOrdersThoughAnotherOperatorRenamesIt) {
     program.Vehicle("Car1").silent = true;
     QueuePacketRelayText(car, "Lock,240101120000");
     RunTicks(3);
-    Lose();
     ASSERT_EQ(SendTrackRename("Car1", "Van"), "");
+    Lose();
     program.Vehicle("Car1").name = "Taxi";
     program.Vehicle("Taxi").silent = false;
     MessageBoxTexts().clear();
     ComeBack();
-    EXPECT_EQ(MessageBoxTexts(), Texts{"Taxi is not called Van after all. Another operator was faster."});
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Taxi is not called Van after all. The server has not taken the name."});
     EXPECT_EQ(Live("Taxi"), car);
     RunFor(10'000, 500);
     EXPECT_TRUE(program.Vehicle("Taxi").unit.engineLocked);
@@ -545,6 +537,7 @@ TEST_F(LostLink, HoldsNoReportForThatOfAnotherVehicleWhileTheyAreAnnounced) {
     program.server.SendUnitMessage(second, AssembleMessage(kOutputsType, "01 00"));
     program.server.SendEvent(second, UnitEventReport(4, 16, "", second.unit.fix));
     program.server.SendUnitMessage({.name = "Car1"}, UnitEventReport(4, 16, "", second.unit.fix));
+    program.server.MoveTrack(second, {CurrentUnixTime() + 1, 14'700'000, 103'000'000});
     RunTicks(2);
     const auto alarms = [] { return ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(); };
     EXPECT_EQ(alarms(), 2u) << "an alarm does not wait";
@@ -564,6 +557,8 @@ TEST_F(LostLink, HoldsNoReportForThatOfAnotherVehicleWhileTheyAreAnnounced) {
               std::pair(uint16_t{0}, uint16_t{1}));
     EXPECT_EQ(std::pair(gTrackActivity[car].lastEventCode, gTrackActivity[other].lastEventCode),
               std::pair(int16_t{0}, int16_t{16}));
+    EXPECT_NE(gTrackActivity[car].CurrentFix().latitude, 14'700'000);
+    EXPECT_EQ(gTrackActivity[other].CurrentFix().latitude, 14'700'000);
 }
 
 TEST_F(LostLink, GivesNoOrderOfASoldVehicleToTheOneThatHasItsNameNow) {
@@ -591,17 +586,6 @@ TEST_F(LostLink, KeepsVehiclesApartThatAnotherOperatorHasRenamedToo) {
     program.Vehicle("Van").name = "Taxi";
     ComeBack();
     EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
-}
-
-TEST_F(LostLink, LeavesAVehicleItsNewNameThoughTheNextThatWasRenamedIsGone) {
-    const int car = Live("Car2");
-    Lose();
-    ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
-    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
-    Replace("Car1", "Sold");
-    ComeBack();
-    EXPECT_EQ(Live("Van"), car);
-    EXPECT_TRUE(program.server.FindTrack("Van"));
 }
 
 TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {

@@ -99,7 +99,7 @@ TEST_F(Operators, GiveNamesAtTheSameMomentAndTheFasterCounts) {
         RunTicks(5);
         EXPECT_EQ(WrongVehicles(KnownVehicles(), program.server), "");
         ASSERT_FALSE(MessageBoxTexts().empty());
-        EXPECT_TRUE(MessageBoxTexts().back().starts_with(ours + " is not called " + ourName + " after all."));
+        EXPECT_NE(MessageBoxTexts().back().find(" is not called " + ourName + " after all."), std::string::npos);
     }
 }
 

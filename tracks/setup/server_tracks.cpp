@@ -3,9 +3,6 @@
 
 #include <algorithm>
 #include <map>
-#include <memory>
-#include <optional>
-#include <ranges>
 #include <set>
 #include <utility>
 
@@ -15,6 +12,7 @@
 #include "gateway/files/history_fetch.h"
 #include "gateway/files/transfers.h"
 #include "gateway/kept_work.h"
+#include "gateway/link.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
@@ -24,6 +22,7 @@
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "platform/socket_queue.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
@@ -42,17 +41,15 @@ constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
 
 bool gProgressShown = false;
 
-// By track: our latest renames, which the server may refuse because another station was faster.
-struct OurRenames {
-    std::vector<std::string> before;  // the names that it had, the oldest first
-    std::optional<DWORD> sentAt;
-    // False once another operator has named the vehicle. After a lost link ours are then not repeated.
-    std::shared_ptr<bool> stand = std::make_shared<bool>(true);
+struct OurRename {
+    std::string before;
+    DWORD sentAt = 0;
 
-    // Later a vehicle of these names is another one.
-    bool AreOnTheirWay() const { return sentAt && GetTickCount() - *sentAt < 60'000; }
+    // Later a vehicle of the name before is another one. A lost link leaves it open until all are announced.
+    bool IsRecent() const { return !gGatewayTracksReady || GetTickCount() - sentAt < 60'000; }
 };
-std::map<int, OurRenames> gOurRenames;
+// By track, until the server uses the new name. It refuses one when another station was faster.
+std::map<int, OurRename> gOurRenames;
 
 void Activate(int track) {
     ResetTrackActivity(track);
@@ -102,32 +99,28 @@ void Rename(int track, const std::string& name) {
 }
 
 void TellOfRefusedName(const std::string& vehicle, const std::string& name) {
-    PostMainWindowText(Format(Translate("%s is not called %s after all. Another operator was faster."), vehicle, name),
-                       MB_ICONEXCLAMATION);
+    PostMainWindowText(
+        Format(Translate("%s is not called %s after all. The server has not taken the name."), vehicle, name),
+        MB_ICONEXCLAMATION);
 }
 
-bool ForgetOurRenames(int track) {
-    const auto found = gOurRenames.find(track);
-    if (found == gOurRenames.end()) return false;
-    *found->second.stand = false;
-    gOurRenames.erase(found);
-    return true;
+// The server passes a new name on to the others only, so it is applied here at once.
+void GiveName(int track, const std::string& name) {
+    const std::string before = gTracks[track].name;
+    SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField));
+    Rename(track, name);
+    gOurRenames[track] = {before, GetTickCount()};
 }
 
-void UndoOurRename(int track, const std::string& before) {
-    const std::string refused = gTracks[track].name;
-    if (!ForgetOurRenames(track) || FindTrackByName(before, kGatewayTrack) >= 0) return;
-    Rename(track, before);
-    TellOfRefusedName(before, refused);
-}
-
-// The server takes names that differ only in their letter case, but one history would hold both vehicles. When two
-// operators give such names at the same moment, the later in the alphabet gives way.
-void GiveWayToAlikeName(const std::string& name) {
-    for (const auto& [track, renames] : std::map(gOurRenames)) {
-        const std::string ours = gTracks[track].name, before = renames.before.back();
-        if (EqualsNoCase(ours, name) && ours > name && renames.AreOnTheirWay() && SendTrackRename(ours, before).empty())
-            TellOfRefusedName(before, ours);
+// Another vehicle has got the name. The server also takes one that differs only in its letter case, but one history
+// would hold both vehicles.
+void GiveWay(const std::string& name) {
+    for (const auto& [track, rename] : std::map(gOurRenames)) {
+        const std::string ours = gTracks[track].name;
+        if (!EqualsNoCase(ours, name)) continue;
+        gOurRenames.erase(track);
+        ours == name ? Rename(track, rename.before) : GiveName(track, rename.before);
+        TellOfRefusedName(rename.before, ours);
     }
 }
 
@@ -135,15 +128,10 @@ void HandleRename(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string oldName = ReadField(body, kNameField), name = ReadField(body, kNameField);
     const int track = FindServerTrack(oldName);
-    if (track < 0 || name.empty() || gTracks[track].name == name) return;  // the last: ours, which the server has taken
-    // The server gives a name once, and knows a vehicle by its true one.
-    if (gTracks[track].name != oldName) UndoOurRename(track, oldName);
-    if (const auto ours = gOurRenames.find(FindTrackByName(name, kGatewayTrack)); ours != gOurRenames.end())
-        UndoOurRename(ours->first, std::string(ours->second.before.back()));
-    if (FindTrackByName(name, kGatewayTrack) >= 0) return;
-    ForgetOurRenames(track);
-    GiveWayToAlikeName(name);
-    Rename(track, name);
+    if (track < 0 || name.empty() || gTracks[track].name == name) return;  // the last: ours, sent back to us
+    if (gOurRenames.erase(track)) TellOfRefusedName(name, gTracks[track].name);
+    GiveWay(name);
+    if (FindTrackByName(name, kGatewayTrack) < 0) Rename(track, name);
 }
 
 void ReadUnit(ByteReader& body, TrackRecord& record) {
@@ -211,8 +199,8 @@ void HandleTrackGroup(std::string_view packet) {
     gTrackListStale = true;
 }
 
-// After a lost link the server announces the vehicles that are here. It may not have heard our latest names for them,
-// which can be told only when all are announced. So these packets wait until then.
+// After a lost link the server announces the vehicles that are here, maybe by other names. Which is which can be told
+// only when all are announced. So these packets wait until then.
 struct Announcement {
     void (*take)(std::string_view packet);
     std::string packet;
@@ -233,18 +221,13 @@ void EndVehicle(int track) {
     StopTrack(track);
     gTracks[track].kind = kHistoryTrack;
     gTrackActivity[track] = {.lineState = kOffLine};
-    ForgetOurRenames(track);
     if (gFollowedTrack == track) gFollowedTrack = -1;
     if (gStatusTrack == track) ClearTrackStatusWindow();
 }
 
-// Under which names the server announces the vehicles that are here. Each is known by its unit; where that is a new one
-// or has no id, by its name, or by one that it had before ours.
+// Under which names the server announces the vehicles that are here. Each is known by its unit, else by its name or the
+// one that it had before.
 std::map<int, std::string> AnnouncedNames() {
-    std::map<std::pair<uint32_t, std::string>, int> tracks;  // by unit
-    for (int track = 0; track < gTrackCount; ++track)
-        if (const TrackRecord& record = gTracks[track]; record.kind == kGatewayTrack && !record.unitId.empty())
-            tracks.try_emplace({record.unitNumber, record.unitId}, track);
     std::map<int, std::string> names;
     std::set<std::string> others;
     for (const Announcement& one : gAnnouncements) {
@@ -254,18 +237,13 @@ std::map<int, std::string> AnnouncedNames() {
         if (one.take != HandleTrackInfo) continue;
         TrackRecord unit;
         ReadUnit(body, unit);
-        const auto found = tracks.find({unit.unitNumber, unit.unitId});
-        if (found == tracks.end() || name.empty()) continue;
-        std::string& announced = names[found->second];
-        if (announced != gTracks[found->second].name) announced = name;
+        int track = FindTrackByName(name, kGatewayTrack);
+        if (track < 0 || gTracks[track].unitId != unit.unitId) track = FindGatewayTrackByUnitId(unit.unitId);
+        if (track >= 0 && !unit.unitId.empty() && names[track] != gTracks[track].name) names[track] = name;
     }
-    std::erase_if(names, [&](const auto& one) { return others.erase(one.second) == 0; });
-    const auto find = [&](int track, const std::string& name) {
-        if (gTracks[track].kind == kGatewayTrack && !names.contains(track) && others.erase(name)) names[track] = name;
-    };
-    for (int track = 0; track < gTrackCount; ++track) find(track, gTracks[track].name);
-    for (const KeptWork& work : WorkToRepeat() | std::views::reverse)
-        if (work.renamed >= 0) find(work.renamed, work.oldName);
+    for (const auto& [track, name] : names) others.erase(name);
+    for (const std::string& name : others)
+        if (const int track = FindServerTrack(name); track >= 0) names.try_emplace(track, name);
     return names;
 }
 
@@ -273,19 +251,15 @@ void MeetVehiclesAgain() {
     const std::map<int, std::string> names = AnnouncedNames();
     for (int track = 0; track < gTrackCount; ++track)
         if (gTracks[track].kind == kGatewayTrack && !names.contains(track)) EndVehicle(track);
+    for (const auto& [track, rename] : std::exchange(gOurRenames, {}))
+        if (names.contains(track) && names.at(track) != gTracks[track].name)
+            TellOfRefusedName(names.at(track), gTracks[track].name);
     for (const auto& [track, name] : names) {
-        const auto isOurs = [&](const KeptWork& work) { return work.renamed == track && work.oldName == name; };
-        const std::string before = gTracks[track].name;
-        if (name != before && std::ranges::none_of(WorkToRepeat(), isOurs) && ForgetOurRenames(track) &&
-            std::ranges::count(WorkToRepeat(), track, &KeptWork::renamed) > 0)
-            TellOfRefusedName(name, before);
-    }
-    for (const auto& [track, name] : names)  // two may have exchanged theirs
-        if (const int holder = FindTrackByName(name, kGatewayTrack); holder >= 0 && holder != track)
+        if (name == gTracks[track].name) continue;
+        if (const int holder = FindTrackByName(name, kGatewayTrack); holder >= 0)  // it gets another one in its turn
             Rename(holder, Format("~%d", holder));
-    for (const auto& [track, name] : names)
-        if (gTracks[track].name != name) Rename(track, name);
-    for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
+        Rename(track, name);
+    }
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
 }
 
@@ -326,6 +300,9 @@ void RegisterTrackSetupPackets() {
     SetStep(LinkDownStep::FadeTrackList, [] {
         gAnnouncements.clear();
         gEarlyTraffic.clear();
+        std::erase_if(gOurRenames, [](const auto& one) {  // those that have arrived, for the link has lived on
+            return GetTickCount() - one.second.sentAt > kSilenceMs + kKeepAliveMs;
+        });
         // Nobody will tell us what a colleague releases meanwhile. And plug-ins begin anew.
         for (TrackActivity& activity : gTrackActivity) {
             activity.lineBlocked = false;
@@ -344,9 +321,11 @@ void TakeWhenAnnounced(GatewayPacketHandler take, std::string_view packet) {
 }
 
 int FindServerTrack(std::string_view name) {
-    if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0) return track;
-    for (const auto& [track, renames] : gOurRenames)
-        if (renames.AreOnTheirWay() && std::ranges::count(renames.before, name) > 0) return track;
+    const int track = FindTrackByName(name, kGatewayTrack);
+    if (gGatewayTracksReady) gOurRenames.erase(track);  // it has arrived
+    if (track >= 0) return track;
+    for (const auto& [renamed, rename] : gOurRenames)
+        if (rename.before == name && rename.IsRecent()) return renamed;
     return -1;
 }
 
@@ -366,29 +345,22 @@ std::string ObjectionToTrackName(int track, const std::string& name) {
     return {};
 }
 
-// The server passes these two on to the others only, so they are applied here at once.
 std::string SendTrackRename(const std::string& oldName, const std::string& newName) {
     const int track = FindTrackByName(oldName, kGatewayTrack);
-    const std::string before = oldName, name = Trimmed(newName);
+    const std::string name = Trimmed(newName);
     if (track < 0) return Translate("There is no vehicle of that name.");
+    if (!gGatewayTracksReady) return Translate("You are not logged in.");
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
-    SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField));
-    OurRenames& renames = gOurRenames[track];
-    if (!renames.AreOnTheirWay()) renames.before.clear();
-    renames.before.push_back(before);
-    renames.sentAt = GetTickCount();
-    Rename(track, name);
-    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
-                     .repeat =
-                         [=, stands = renames.stand] {
-                             if (*stands && gTracks[track].name == before && !SendTrackRename(before, name).empty())
-                                 TellOfRefusedName(before, name);
-                         },
-                     .renamed = track,
-                     .oldName = before});
+    const bool isServerBehind = HasQueuedSocketData(gGatewaySocket) || HasUnconfirmedBytes(gGatewaySocket);
+    for (const auto& [renamed, rename] : gOurRenames)
+        if (isServerBehind && (renamed == track || rename.before == name))
+            return Translate("The last new name is still on its way to the server.");
+    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), gTracks[track].name, name)});
+    GiveName(track, name);
     return {};
 }
 
+// The server passes this on to the others only too.
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
     if (!IsTrack(track)) return;
     const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
