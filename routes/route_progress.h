@@ -10,7 +10,7 @@
 // TrackActivity::routeDirection of a vehicle that waits for its departure; keptDirection then holds the direction.
 inline constexpr uint8_t kDepartureAnnounced = 'd';
 
-// Nearer to the start of its route a bus has not left.
+// From here on a bus counts for its line.
 inline constexpr int32_t kUnderWayMetres = 100;
 
 // Moves the track's segment, distance and percentage on to this position. Nothing happens without an active route.
