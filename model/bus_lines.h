@@ -41,7 +41,6 @@ inline constexpr int64_t kNoSchedule = 0, kNoFurtherRun = -1;  // for today
 struct LineDeparture {
     int64_t time = 0;  // universal
     std::string vehicle;
-    int64_t runEnd = 0;  // in local clock seconds
 };
 
 struct LineDirection {

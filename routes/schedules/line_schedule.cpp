@@ -117,7 +117,7 @@ void ReadLineNextDepartures(BusLineRecord& line, int direction) {
         const bool isLeftOut = ToLocalClock(start) != run.Start();  // with its hour, by summer time
         const int track = run.IsTripEntry() || isLeftOut ? -1 : FindTrackByName(run.vehicle, kGatewayTrack);
         if (track < 0 || now - start > AwaitedSeconds() || !IsExpected(track, run)) continue;
-        way.departures.push_back({start, run.vehicle, run.End()});
+        way.departures.push_back({start, run.vehicle});
         if (now - start > kBoardSeconds || (start < now && start < gLinesWatchedSince)) continue;
         if (way.nextDeparture > 0) {
             if (way.followingDeparture <= 0) way.followingDeparture = start;

@@ -69,15 +69,13 @@ void ExpirePendingRouteAssignments() {
     }
 }
 
-// A bus waits for its departure until that run is over, or out of the timetable.
+// A bus waits for its departure until that run is over.
 void EndMissedWaits() {
     for (int track = 0; track < gTrackCount; ++track) {
         TrackActivity& activity = gTrackActivity[track];
-        if (activity.routeActive != 0 || activity.routeDirection != kDepartureAnnounced) continue;
-        const auto isWaitedFor = [&](const ScheduledRun& run) {
-            return run.Start() == activity.runs.announced && !run.IsOver();
-        };
-        if (std::ranges::any_of(RunsOfVehicle(track, activity.routeName), isWaitedFor)) continue;
+        if (activity.routeActive != 0 || activity.routeDirection != kDepartureAnnounced ||
+            activity.runs.announcedEnd > LocalClockNow())
+            continue;
         activity.routeDirection = activity.keptDirection = 0;
         activity.lineAssigned = false;
         RedrawDiagramRow(activity.routeName);
@@ -98,6 +96,8 @@ void PrepareIdleVehicle(const ComingDeparture& departure) {
     ResetRouteProgress(activity);
     activity.routeDirection = kDepartureAnnounced;
     activity.runs.announced = departure.localTime;
+    const std::optional<ScheduledRun> run = FindRunAt(departure.track, departure.route, departure.localTime);
+    activity.runs.announcedEnd = run ? run->End() : departure.localTime;
     activity.keptDirection = uint8_t(departure.direction);
     activity.routeName = departure.route;
     activity.lineAssigned = true;
