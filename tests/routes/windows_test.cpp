@@ -277,7 +277,11 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
         EXPECT_EQ(HasRouteAlert(bus, kLateDepartureAlert), hour == 6);
     }
 
-    ShowDepartureAlert(bus, "RouteSched,1,01201000, Bus-1, 7:00:00, (3)");
+    gNextTripDelaySeconds = 0;  // without it the other threshold counts
+    for (const int minutes : {9, 10}) {
+        ShowDepartureAlert(bus, Format("RouteSched,1,01201000, Bus-1, 7:00:00, (%d)", minutes));
+        EXPECT_EQ(FindDialog("DEPARTUREALERT") != nullptr, minutes == 10);
+    }
     EXPECT_EQ(ItemTexts(FindDialog("DEPARTUREALERT"), 156).size(), 1u);
     Screenshot(FindDialog("DEPARTUREALERT"), "DEPARTUREALERT");
     program.StartAndDrive("Bus-1", kOutward, North(500));
