@@ -244,9 +244,10 @@ struct RouteSelectionState {
 // The planned departures of a vehicle's runs, in local clock seconds; 0 for none.
 struct RunTimes {
     int64_t announced = 0;  // to come, and shown with the vehicle
-    int64_t begun = 0;      // of the run that it drives
-    int64_t left = 0;       // of the last one that has left its first stop, or is waited for no more
-    int64_t ended = 0;      // of the last one that is over
+    int64_t announcedEnd = 0;
+    int64_t begun = 0;  // of the run that it drives
+    int64_t left = 0;   // of the last one that has left its first stop, or is waited for no more
+    int64_t ended = 0;  // of the last one that is over
 
     bool operator==(const RunTimes&) const = default;
 };

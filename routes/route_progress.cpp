@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -10,6 +11,7 @@
 
 #include "base/geo/projection.h"
 #include "mapengine/streets/geometry.h"
+#include "model/bus_lines.h"
 #include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
@@ -20,6 +22,7 @@
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_file.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
@@ -91,6 +94,32 @@ void NoteProgress(TrackActivity& activity, size_t segment, double travelled, dou
     if (gAfcMode && side == 0 && percent - activity.routeProgress > kLongestAfcJumpPercent) return;
     activity.routeProgress = std::max(activity.routeProgress, percent);
     if (gain > 0) activity.routeTravelled[side] = TruncateInt(travelled);
+}
+
+bool HasLeftFirstStop(int track) {
+    const TrackActivity& bus = gTrackActivity[track];
+    const LineDirection* way = FindLineDirection(bus.routeName);
+    if (!way || way->stops.empty() || !bus.HasFix()) return false;
+    const PositionFix fix = bus.CurrentFix();
+    const LineStopRecord& first = way->stops[0];
+    return GeoDistance(fix.latitude, fix.longitude, first.latitude, first.longitude) >= kUnderWayMetres;
+}
+
+// That which its driver has confirmed, else the nearest in the schedule.
+void NoteRunBegun(int track) {
+    const TrackActivity& bus = gTrackActivity[track];
+    RunTimes& runs = gTrackActivity[track].runs;
+    std::vector<ScheduledRun> planned;
+    if (FindBusLineByName(bus.routeName) >= 0) planned = RunsOfVehicle(track, bus.routeName);
+    std::erase_if(planned, [&](const ScheduledRun& run) { return run.Start() == runs.ended; });
+    // A station that has just logged in hears of the start during the run.
+    const auto rank = [&, now = LocalClockNow(), onItsWay = HasLeftFirstStop(track)](const ScheduledRun& run) {
+        const bool isNow = onItsWay && run.Start() <= now && !run.IsOver();
+        return std::pair(run.Start() != bus.routeDepartureTime, isNow ? 0 : std::abs(run.Start() - now));
+    };
+    runs.begun = planned.empty() ? 0 : std::ranges::min_element(planned, {}, rank)->Start();
+    RouteSelectionState& selection = gTrackActivity[track].selection;
+    if (runs.begun >= ToLocalClock(selection.pendingDeparture)) selection.pendingDeparture = selection.pendingSince = 0;
 }
 
 }  // namespace
@@ -169,6 +198,29 @@ void ResetRouteProgress(TrackActivity& activity) {
     activity.plannedEndHour = activity.plannedEndMinute = 0;
 }
 
+bool IsNewRun(int track, const std::string& route, int64_t departure) {
+    const TrackActivity& bus = gTrackActivity[track];
+    const bool isToldAgain = bus.routeActive == 1 && bus.routeName == route && bus.runs.begun != 0 &&
+                             HasLeftFirstStop(track) && std::ranges::max(bus.routeTravelled) >= kUnderWayMetres &&
+                             std::ranges::count(RunsOfVehicle(track, route), bus.runs.begun, &ScheduledRun::Start) > 0;
+    if (!isToldAgain) return true;
+    // When the end of the run before was not heard, only the departure tells the two apart.
+    const std::optional<ScheduledRun> run = departure != 0 ? FindRunAt(track, route, departure) : std::nullopt;
+    return run && run->Start() > bus.runs.begun;
+}
+
+bool BeginRun(int track, const std::string& route, int64_t departure) {
+    if (!IsNewRun(track, route, departure)) return false;
+    TrackActivity& activity = gTrackActivity[track];
+    ResetRouteProgress(activity);
+    activity.routeActive = activity.lineAssigned = true;
+    activity.routeName = route;
+    activity.routeStartTime = CurrentUnixTime();
+    if (departure != 0) activity.routeDepartureTime = uint32_t(departure);
+    NoteRunBegun(track);
+    return true;
+}
+
 void EndTrip(TrackActivity& activity) {
     ResetRouteProgress(activity);
     EndRun(activity.runs);
@@ -203,4 +255,21 @@ void ResetTrackRouteState(int track) {
     RemoveLateLinesRows(track);
     InvalidateTrackList();
     RedrawMap();
+}
+
+bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber) {
+    const int line = IsTrack(track) ? FindBusLineByName(gTrackActivity[track].routeName) : -1;
+    if (line < 0 || (direction != kForward && direction != kReturn)) return false;
+    const std::vector<LineStopRecord>& stops = gBusLines[line].Direction(direction).stops;
+    if (stopIndex < 0 || stopIndex >= std::ssize(stops)) return false;
+
+    TrackActivity& activity = gTrackActivity[track];
+    const LineStopRecord& stop = stops[stopIndex];
+    int32_t& passed = activity.routeTravelled[direction - 1];
+    if (stop.number != std::to_string(stopNumber)) return false;
+    if (passed > stop.distance) return true;
+    activity.routeLastLat = stop.latitude;
+    activity.routeLastLon = stop.longitude;
+    passed = TruncateInt(stop.distance + 1);
+    return true;
 }

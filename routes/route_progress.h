@@ -10,7 +10,7 @@
 // TrackActivity::routeDirection of a vehicle that waits for its departure; keptDirection then holds the direction.
 inline constexpr uint8_t kDepartureAnnounced = 'd';
 
-// Nearer to the start of its route a bus has not left.
+// From here on a bus counts for its line.
 inline constexpr int32_t kUnderWayMetres = 100;
 
 // Moves the track's segment, distance and percentage on to this position. Nothing happens without an active route.
@@ -35,7 +35,17 @@ bool IsOfEarlierRun(int track, uint32_t time);
 // Puts the vehicle at the start of a trip, on time and in a direction that the next check finds out.
 void ResetRouteProgress(TrackActivity& activity);
 
-// The same, and it runs no route any more. The route's name stays.
+// A vehicle is said to start a run of the route, by its planned departure in local clock seconds if that is known. This
+// is told again whenever a colleague logs in: false when the vehicle is under way on the run, or a later one. Then
+// nothing changes.
+bool BeginRun(int track, const std::string& route, int64_t departure = 0);
+bool IsNewRun(int track, const std::string& route, int64_t departure);
+
+// False when index and number of a stop do not belong together in direction 1 or 2. Else the vehicle has come at least
+// so far.
+bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber);
+
+// It runs no route any more and is as at the start of a trip. The route's name stays.
 void EndTrip(TrackActivity& activity);
 
 // The same, and nothing is known of its routes and selections.

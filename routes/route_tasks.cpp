@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/scan.h"
+#include "gateway/files/transfers.h"
 #include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "integration/clients/broadcast.h"
@@ -71,9 +72,9 @@ bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
 }
 
 // Not before the settings, on which the date of the schedules depends, and the tracks that they name, with their
-// places.
+// places: all of these come ahead of "Trucktyp".
 void LoadLinesAfterLogin() {
-    if (!gGatewayTracksReady || !gTruckTypesLoaded || !HasServerFileArrived("Trucktyp")) return;
+    if (!gGatewayTracksReady || IsFileAskedFor("Trucktyp")) return;
     if (std::exchange(gLinesLookedFor, true)) return;
     if (gLinesWatchedSince == 0) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();

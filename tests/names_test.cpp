@@ -189,19 +189,15 @@ TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakes
     EXPECT_FALSE(FindHistoryNote("Car1", 5));
 }
 
-TEST(Names, ARunFindsItsBusInAnotherLetterCaseAndAfterARenameAndAnUnknownOneIsTold) {
+TEST(Names, ARunFindsItsBusInAnotherLetterCaseAndAfterARename) {
     BusProgram program;
     ReplaceFile("01201000.sch", "12/31/24\r\nBUS-1-07:10-07:20-1\r\nBus-9-07:30-07:40-1\r\n");
     program.Wait(11);
     EXPECT_EQ(FindLineDirection(kOutward)->nextVehicle, "Bus-1");
-    ASSERT_EQ(MessageBoxTexts().size(), 1u);
-    EXPECT_TRUE(MessageBoxTexts()[0].starts_with("No vehicle has the name") &&
-                MessageBoxTexts()[0].find("Bus-9") != std::string::npos)
-        << MessageBoxTexts()[0];
     EXPECT_EQ(SendTrackRename("Bus-1", "Tram"), "");
     program.Wait(11);
     EXPECT_EQ(FindLineDirection(kOutward)->nextVehicle, "Tram");
-    EXPECT_EQ(MessageBoxTexts().size(), 1u) << "each run is told once";
+    EXPECT_EQ(MessageBoxTexts(), Texts()) << "a dispatcher may be served only a part of the fleet";
 }
 
 TEST(Names, OfTwoRenamesThatMeetTheOneThatTheServerTookHolds) {

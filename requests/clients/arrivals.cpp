@@ -23,11 +23,11 @@ std::string RulerLine(const LineRequest& asked) {
     return DbLine("$RouteEstRuler,0,%s,%c%s", asked.name, asked.letter, minutes);
 }
 
-std::string Today() {
-    const std::tm now = ShownTime(CurrentUnixTime());
-    const int month = now.tm_mon + 1;
-    return Format("%02d-%02d-%d", gDateOrderAmerican ? month : now.tm_mday, gDateOrderAmerican ? now.tm_mday : month,
-                  now.tm_year + 1900);
+std::string DashedDate(int64_t local) {
+    const std::tm day = ClockParts(local);
+    const int month = day.tm_mon + 1;
+    return Format("%02d-%02d-%d", gDateOrderAmerican ? month : day.tm_mday, gDateOrderAmerican ? day.tm_mday : month,
+                  day.tm_year + 1900);
 }
 
 // As the schedule has it, where a night may end at 24:00.
@@ -118,7 +118,9 @@ std::string HandleReqRouteSched(const DbRequest& request) {
     std::string entries;
     for (const ScheduledRun& run : *runs)
         entries += Format(",%s,%s,,%s,,", ScheduledTime(run.startMinute), ScheduledTime(run.endMinute), run.vehicle);
-    return DbLine("$RouteSched,0,%s,%c,%s,%d%s", asked.name, asked.letter, Today(), runs->size(), entries);
+    // Until the morning they may be yesterday's.
+    const std::string date = DashedDate(runs->empty() ? LocalClockNow() : runs->front().day);
+    return DbLine("$RouteSched,0,%s,%c,%s,%d%s", asked.name, asked.letter, date, runs->size(), entries);
 }
 
 std::string HandleReqRouteEstRuler(const DbRequest& request) {

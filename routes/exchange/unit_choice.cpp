@@ -1,7 +1,6 @@
 // A unit says which route it runs, from when, and which version of it it holds: the long form of the answer "selected".
 // One without a place is the driver's own choice.
 #include <memory>
-#include <optional>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -23,7 +22,6 @@
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/run_selection.h"
-#include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -100,19 +98,14 @@ bool CheckDriversChoice(int track, const RouteSelection& selection) {
 
 void TakeStartedRun(int track, const RouteSelection& selection) {
     TrackActivity& activity = gTrackActivity[track];
-    const std::optional<ScheduledRun> run = FindRunAt(track, selection.route, selection.time);
-    const bool isLaterRun = run && run->Start() > activity.runs.begun;
-    if (isLaterRun || !IsStartToldAgain(track, selection.route)) ResetRouteProgress(activity);
     if (!gScheduleFilesInUse && !gUnitRunsAppended) {
+        if (IsNewRun(track, selection.route, selection.time)) ResetRouteProgress(activity);
         if (activity.routeSelectAcked && gSignTextsInUse) WriteScheduleAfc(track, selection.route, selection.time);
         return;
     }
+    BeginRun(track, selection.route, selection.time);
     WriteTodaySchedule(track, selection.route, selection.time);
-    activity.routeActive = 1;
-    activity.lineAssigned = true;
     activity.routeDirection = DirectionOfLine(selection.route) == kForward ? kForward : kReturn;
-    activity.routeDepartureTime = selection.time;
-    activity.routeName = selection.route;
     SendAtOnce(track, kSelectRouteType, selection);
 }
 

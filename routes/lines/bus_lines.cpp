@@ -132,10 +132,7 @@ void ReadLines(Load& load, const char* path) {
 
     for (const std::string& text : ReadLineFile(path)) {
         std::vector<std::string> fields = SplitFields(text, ',', kMostFields);
-        if (fields.size() < kLeastFields || fields[0].empty()) {
-            PostIncomingMessage(Format("Problem in file,%s, %.20s", path, text), kTransientMessage);
-            continue;
-        }
+        if (fields.size() < kLeastFields || fields[0].empty()) continue;
         // The operator's file holds the names in display order.
         if (path == kShownLinesFile) fields[0] = ConvertToDisplayOrder(fields[0]);
         BusLineRecord line = LineOfFields(fields);

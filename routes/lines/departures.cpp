@@ -29,6 +29,9 @@
 
 namespace {
 
+// As near to the start of its route a bus has not left.
+constexpr int32_t kAtStartMetres = 50;
+
 // What the plug-ins are told about a vehicle whose departure has passed.
 enum LateDeparture { kStillAtStart = 1, kOnAnotherLine = 2, kLeftLate = 3 };
 
@@ -138,7 +141,6 @@ std::vector<PassedDeparture> FindPassedDepartures() {
             }
         }
     }
-    TellRunsWithoutVehicle();
     // A vehicle has one row in the list of alerts: that of its latest departure.
     std::ranges::stable_sort(passed, std::greater(), &PassedDeparture::time);
     std::set<int> vehicles;
@@ -170,7 +172,7 @@ std::optional<LateDeparture> StateOf(const PassedDeparture& departure, bool acce
     } else if (bus.routeName != departure.line) {
         return kOnAnotherLine;
     }
-    return TravelledDistance(bus, departure.direction) < kUnderWayMetres ? kStillAtStart : kLeftLate;
+    return TravelledDistance(bus, departure.direction) <= kAtStartMetres ? kStillAtStart : kLeftLate;
 }
 
 void TellOperators(const PassedDeparture& departure, LateDeparture kind, const std::string& details) {

@@ -44,10 +44,11 @@ void DrawRunRow(const DRAWITEMSTRUCT& item) {
 void FillRuns(HWND dialog, LPARAM param) {
     const std::string& route = *reinterpret_cast<const std::string*>(param);
     SetWindowText(dialog, GetWindowText(dialog) + ' ' + route);
-    AddListRow(dialog, kList, DateText(ScheduleDay()), -1);
+    const std::vector<ScheduledRun> runs = RunsOfRoute(route, gAfcMode ? kUnitScheduleExtension : kScheduleExtension)
+                                               .value_or(std::vector<ScheduledRun>());
+    AddListRow(dialog, kList, DateText(runs.empty() ? LocalClockNow() : runs[0].day), -1);
     int over = 0;
-    for (const ScheduledRun& run : RunsOfRoute(route, gAfcMode ? kUnitScheduleExtension : kScheduleExtension)
-                                       .value_or(std::vector<ScheduledRun>())) {
+    for (const ScheduledRun& run : runs) {
         if (run.IsTripEntry()) continue;
         AddListRow(dialog, kList,
                    Format("%s-%s   %s", HourAndMinute(run.Start()), HourAndMinute(run.End()), run.vehicle),

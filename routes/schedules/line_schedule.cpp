@@ -2,22 +2,18 @@
 #include "routes/schedules/line_schedule.h"
 
 #include <algorithm>
-#include <set>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
-#include "model/formats.h"
 #include "model/line_names.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "platform/dialog.h"
 #include "platform/file.h"
-#include "platform/resource.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/departures.h"
 #include "routes/local_clock.h"
@@ -58,18 +54,6 @@ bool IsExpected(int track, const ScheduledRun& run) {
     };
     const RunTimes& runs = gTrackActivity[track].runs;
     return !isBehind(runs.left) && !isBehind(runs.ended);
-}
-
-std::set<std::string> gRunsWithoutVehicle;  // that the operator has been told of, or will be next
-std::vector<std::string> gRunsToTell;
-
-void NoteRunsWithoutVehicle(const std::string& route, const std::vector<ScheduledRun>& runs) {
-    for (const ScheduledRun& run : runs) {
-        if (run.IsTripEntry() || FindTrackByName(run.vehicle, kGatewayTrack) >= 0) continue;
-        const std::string text =
-            Format("%s  %s  %s", FormatLineName(route, true), run.vehicle, DateAndTimeText(run.Start()));
-        if (run.Start() >= LocalClockNow() && gRunsWithoutVehicle.insert(text).second) gRunsToTell.push_back(text);
-    }
 }
 
 bool StoreRuns(const std::string& route, const std::string& text) {
@@ -124,7 +108,6 @@ void ReadLineNextDepartures(BusLineRecord& line, int direction) {
     const std::string route = line.NameOf(direction);
     way.scheduleVersion = ScheduleVersion(route);
     const std::vector<ScheduledRun> runs = RunsOfRoute(route).value_or(std::vector<ScheduledRun>());
-    NoteRunsWithoutVehicle(route, runs);
     way.nextDeparture = way.followingDeparture = runs.empty() ? kNoSchedule : kNoFurtherRun;
     way.nextVehicle.clear();
     way.departures.clear();
@@ -149,17 +132,6 @@ void ReadLineNextDepartures(BusLineRecord& line, int direction) {
 void ReadLineNextDepartures(std::string_view route) {
     if (const int line = FindBusLineByName(route); line >= 0)
         ReadLineNextDepartures(gBusLines[line], DirectionOfLine(route) == kReturn ? kReturn : kForward);
-}
-
-void TellRunsWithoutVehicle() {
-    constexpr size_t kMostRows = 20;
-    if (gRunsToTell.empty()) return;
-    std::string text =
-        Translate("No vehicle has the name that stands with these runs. Nobody is told when they are late:");
-    for (size_t i = 0; i < std::min(gRunsToTell.size(), kMostRows); ++i) text += "\n" + gRunsToTell[i];
-    if (gRunsToTell.size() > kMostRows) text += Format("\n... (%d)", gRunsToTell.size());
-    gRunsToTell.clear();
-    PostMainWindowText(text, MB_ICONEXCLAMATION);
 }
 
 bool HasScheduleChanged(const BusLineRecord& line, int direction) {

@@ -18,9 +18,6 @@ int64_t AwaitedSeconds();
 void ReadLineNextDepartures(BusLineRecord& line, int direction);
 void ReadLineNextDepartures(std::string_view route);
 
-// Names the coming runs whose vehicle is unknown, each once.
-void TellRunsWithoutVehicle();
-
 // Whether they were read from another file than there is now, or on another day.
 bool HasScheduleChanged(const BusLineRecord& line, int direction);
 

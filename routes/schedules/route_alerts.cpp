@@ -132,7 +132,9 @@ std::optional<RouteAlert> ParseAlert(int track, const std::string& text) {
 bool ReachesThreshold(const RouteAlert& alert) {
     const auto isAsLateAs = [&](int32_t seconds) { return int64_t{alert.late} * 60 >= std::max(seconds, 60); };
     switch (alert.code) {
-        case kLateForNextRunAlert: return HasVehicleFirst(alert) || isAsLateAs(gNextTripDelaySeconds);
+        case kLateForNextRunAlert:
+            return HasVehicleFirst(alert) ||
+                   isAsLateAs(gNextTripDelaySeconds > 0 ? gNextTripDelaySeconds : gLateDepartureAlertSeconds);
         case kLateDepartureAlert: return isAsLateAs(gLateDepartureAlertSeconds);
         case kEarlyDepartureAlert: return alert.late >= std::max(gEarlyAlertSeconds, 0);
         default: return true;

@@ -2,7 +2,6 @@
 #include "routes/schedules/schedule_check.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 #include <optional>
 
@@ -69,15 +68,13 @@ void ExpirePendingRouteAssignments() {
     }
 }
 
-// A bus waits for its departure until that run is over, or out of the timetable.
+// A bus waits for its departure until that run is over.
 void EndMissedWaits() {
     for (int track = 0; track < gTrackCount; ++track) {
         TrackActivity& activity = gTrackActivity[track];
-        if (activity.routeActive != 0 || activity.routeDirection != kDepartureAnnounced) continue;
-        const auto isWaitedFor = [&](const ScheduledRun& run) {
-            return run.Start() == activity.runs.announced && !run.IsOver();
-        };
-        if (std::ranges::any_of(RunsOfVehicle(track, activity.routeName), isWaitedFor)) continue;
+        if (activity.routeActive != 0 || activity.routeDirection != kDepartureAnnounced ||
+            activity.runs.announcedEnd > LocalClockNow())
+            continue;
         activity.routeDirection = activity.keptDirection = 0;
         activity.lineAssigned = false;
         RedrawDiagramRow(activity.routeName);
@@ -98,6 +95,8 @@ void PrepareIdleVehicle(const ComingDeparture& departure) {
     ResetRouteProgress(activity);
     activity.routeDirection = kDepartureAnnounced;
     activity.runs.announced = departure.localTime;
+    const std::optional<ScheduledRun> run = FindRunAt(departure.track, departure.route, departure.localTime);
+    activity.runs.announcedEnd = run ? run->End() : departure.localTime;
     activity.keptDirection = uint8_t(departure.direction);
     activity.routeName = departure.route;
     activity.lineAssigned = true;
@@ -166,15 +165,6 @@ void SetTrackStopTimes(int track, LineDirection& way, const std::vector<StopRule
     }
 }
 
-bool HasLeftFirstStop(int track) {
-    const TrackActivity& bus = gTrackActivity[track];
-    const LineDirection* way = FindLineDirection(bus.routeName);
-    if (!way || way->stops.empty() || !bus.HasFix()) return false;
-    const PositionFix fix = bus.CurrentFix();
-    const LineStopRecord& first = way->stops[0];
-    return GeoDistance(fix.latitude, fix.longitude, first.latitude, first.longitude) >= kAtFirstStopMetres;
-}
-
 }  // namespace
 
 void CheckRouteSchedules() {
@@ -196,44 +186,4 @@ void CheckTrackRouteSchedule(int track, const std::string& route, int64_t localT
 void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTime) {
     if (const std::optional<ScheduledRun> run = FindRunOfLine(track, route, localTime))
         SetTrackStopTimes(track, *FindLineDirection(route), ParseStopRules(run->rest));
-}
-
-bool IsStartToldAgain(int track, const std::string& route) {
-    const TrackActivity& bus = gTrackActivity[track];
-    return bus.routeActive == 1 && bus.routeName == route && bus.runs.begun != 0 && HasLeftFirstStop(track) &&
-           std::ranges::max(bus.routeTravelled) >= kUnderWayMetres &&
-           std::ranges::count(RunsOfVehicle(track, route), bus.runs.begun, &ScheduledRun::Start) > 0;
-}
-
-void NoteRunBegun(int track) {
-    const TrackActivity& bus = gTrackActivity[track];
-    RunTimes& runs = gTrackActivity[track].runs;
-    std::vector<ScheduledRun> planned;
-    if (FindBusLineByName(bus.routeName) >= 0) planned = RunsOfVehicle(track, bus.routeName);
-    std::erase_if(planned, [&](const ScheduledRun& run) { return run.Start() == runs.ended; });
-    // A station that has just logged in hears of the start during the run.
-    const auto rank = [&, now = LocalClockNow(), onItsWay = HasLeftFirstStop(track)](const ScheduledRun& run) {
-        const bool isNow = onItsWay && run.Start() <= now && !run.IsOver();
-        return std::pair(run.Start() != bus.routeDepartureTime, isNow ? 0 : std::abs(run.Start() - now));
-    };
-    runs.begun = planned.empty() ? 0 : std::ranges::min_element(planned, {}, rank)->Start();
-    RouteSelectionState& selection = gTrackActivity[track].selection;
-    if (runs.begun >= ToLocalClock(selection.pendingDeparture)) selection.pendingDeparture = selection.pendingSince = 0;
-}
-
-bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber) {
-    const int line = IsTrack(track) ? FindBusLineByName(gTrackActivity[track].routeName) : -1;
-    if (line < 0 || (direction != kForward && direction != kReturn)) return false;
-    const std::vector<LineStopRecord>& stops = gBusLines[line].Direction(direction).stops;
-    if (stopIndex < 0 || stopIndex >= std::ssize(stops)) return false;
-
-    TrackActivity& activity = gTrackActivity[track];
-    const LineStopRecord& stop = stops[stopIndex];
-    int32_t& passed = activity.routeTravelled[direction - 1];
-    if (stop.number != std::to_string(stopNumber)) return false;
-    if (passed > stop.distance) return true;
-    activity.routeLastLat = stop.latitude;
-    activity.routeLastLon = stop.longitude;
-    passed = TruncateInt(stop.distance + 1);
-    return true;
 }

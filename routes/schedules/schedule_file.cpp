@@ -10,7 +10,6 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/bus_lines.h"
-#include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -37,24 +36,13 @@ int64_t Midnight() {
     return LocalClockNow() - SecondOfDay(LocalClockNow());
 }
 
-// The midnight from which a schedule with this date counts: today's, and until the morning yesterday's too. The station
-// that wrote the file may have the day before the month, or behind it.
+// The midnight from which a schedule with this date counts: today's, and until the morning yesterday's too. Another
+// station may have the day and the month the other way round, which is clear only behind the 12th.
 std::optional<int64_t> DayOf(const std::string& line) {
     for (const int64_t day : {Midnight(), ScheduleDay()})
-        if (line == DateText(day, true) || line == DateText(day, false)) return day;
+        if (line == DateText(day) || (ClockParts(day).tm_mday > 12 && line == DateText(day, !gDateOrderAmerican)))
+            return day;
     return {};
-}
-
-bool IsDate(const std::string& line) {
-    int a = 0, b = 0, year = 0;
-    return line.size() == 8 && Scan(line, "%2d/%2d/%2d", a, b, year) == 3;
-}
-
-void ReportDamage(const std::string& path, size_t line) {
-    static std::map<std::string, std::optional<FileInfo>> reported;
-    const std::optional<FileInfo> file = GetFileInfo(path);
-    if (std::exchange(reported[path], file) != file)
-        PostIncomingMessage(Format("Problem in file,%s, Line=%d,", path, line + 1), kTransientMessage);
 }
 
 bool StoreLines(std::string_view route, const std::vector<std::string>& lines, const char* extension) {
@@ -79,20 +67,13 @@ std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
     if (!lines) return {};
     std::vector<ScheduledRun> runs;
     std::optional<int64_t> day;
-    for (size_t i = 0; i < lines->size(); ++i) {
-        const std::string& line = (*lines)[i];
-        if (i > 0 && line.empty()) continue;
-        if (i == 0 || line.find(':') == line.npos) {
+    for (const std::string& line : *lines) {
+        if (day && line.empty()) continue;
+        if (!day || line.find(':') == line.npos) {
             day = DayOf(line);
-            if (day) continue;
-            if (!IsDate(line)) ReportDamage(path, i);
-            break;
-        }
-        if (std::optional<ScheduledRun> run = ParseScheduledRun(line)) {
-            run->day = *day;
+            if (!day) break;
+        } else if (std::optional<ScheduledRun> run = ParseScheduledRun(line, *day)) {
             runs.push_back(std::move(*run));
-        } else {
-            ReportDamage(path, i);
         }
     }
     return runs;
@@ -121,8 +102,7 @@ void AddRun(int track, std::string_view route, int64_t localTime, const char* ex
 
 int64_t ScheduledRun::Start() const {
     const int second = startMinute * 60;
-    const bool isNightBehind = second < kScheduleDayBegins && LocalClockNow() >= day + kScheduleDayBegins;
-    return day + second + (isNightBehind ? kSecondsPerDay : 0);
+    return second < kScheduleDayBegins ? ScheduledAt(second) : day + second;
 }
 
 int64_t ScheduledRun::End() const {
@@ -146,7 +126,7 @@ void FollowRenamedBus(int track, const std::string& oldName) {
 }
 
 // The vehicle's name may hold a '-' itself.
-std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
+std::optional<ScheduledRun> ParseScheduledRun(const std::string& line, int64_t day) {
     const size_t colon = line.find(':'), dash = line.rfind('-', colon);
     if (colon == line.npos || dash == line.npos || dash == 0) return {};
     int numbers[4] = {}, length = 0;
@@ -161,7 +141,7 @@ std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
     run.rest = line.substr(dash + 1 + length);
     run.rest.resize(std::min(run.rest.size(), run.rest.find('[')));
     run.text = line;
-    run.day = ScheduleDay();
+    run.day = day;
     return run;
 }
 
@@ -179,7 +159,7 @@ std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route, con
 }
 
 std::string ScheduleVersion(std::string_view route) {
-    std::string version = Format("%ld %ld %d", ScheduleDay(), Midnight(), gTimeZoneOffset);
+    std::string version = Format("%ld %s %d", ScheduleDay(), DateText(Midnight()), gTimeZoneOffset);
     for (const std::string& name : {std::string(route), ForwardLineName(route)}) {
         const FileInfo file = GetFileInfo(RouteFileName(name, kScheduleExtension)).value_or(FileInfo());
         version += Format(" %d %d %u", file.size, file.modified, file.identity);

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "model/track_types.h"
+#include "routes/local_clock.h"
 
 inline constexpr char kScheduleExtension[] = ".sch";
 inline constexpr char kUnitScheduleExtension[] = ".schAfc";  // the runs that the vehicles chose themselves
@@ -21,7 +22,7 @@ inline constexpr char kTripExtension[] = ".trp";
 
 struct ScheduledRun {
     bool IsTripEntry() const { return vehicle.starts_with("***"); }
-    // In local clock seconds, on the schedule's day or in the night behind it.
+    // In local clock seconds. Runs before 04:00 are those of this night, or by day of the coming one.
     int64_t Start() const;
     int64_t End() const;
     bool IsOver() const;
@@ -36,16 +37,15 @@ struct ScheduledRun {
 };
 
 // The vehicle is called as the program knows it, whatever letter case or former name the line has.
-std::optional<ScheduledRun> ParseScheduledRun(const std::string& line);
+std::optional<ScheduledRun> ParseScheduledRun(const std::string& line, int64_t day = ScheduleDay());
 void FollowRenamedBus(int track, const std::string& oldName);
 
 // The day's runs of a line's direction, by time; nothing when it has no schedule. The return runs have a file of their
-// own, or stand among the forward ones; an old file of their own does not hide these. The operator is told of a damaged
-// file, once.
+// own, or stand among the forward ones; an old file of their own does not hide these.
 std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route,
                                                      const char* extension = kScheduleExtension);
 
-// Changes when RunsOfRoute would give other runs: with the file, the day and the operator's clock.
+// Changes when RunsOfRoute would give other runs: with the file, the day and the operator's formats.
 std::string ScheduleVersion(std::string_view route);
 
 // Those of one vehicle.

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/files.h"
 #include "base/scan.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -12,6 +13,7 @@
 #include "platform/dialog.h"
 #include "routes/lines/departures.h"
 #include "routes/local_clock.h"
+#include "routes/schedules/line_schedule.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "tests/support/bus_lines.h"
@@ -114,6 +116,37 @@ TEST(NightRuns, OneThatADriverTookIsNotExpectedAgainTheNextNight) {
     EXPECT_EQ(RunsOfRoute(kOutward)->size(), 1u);
     program.WaitUntil(At(28, 5));
     EXPECT_TRUE(RunsOfRoute(kOutward)->empty());
+}
+
+TEST(NightRuns, AScheduleThatArrivesAtNightIsThereInTheMorning) {
+    BusProgram program(kServerLevel);
+    DbClient client;
+    client.LogIn();
+    const auto dateTold = [&] {
+        std::string line = client.Ask("$ReqRouteSched,0,01201000,F");
+        while (!line.starts_with("$RouteSched,")) line = client.NextLine();
+        return line.substr(25, 10);
+    };
+    WriteSchedule(kOutward, {"Bus-1-23:00-23:10-1"});
+    program.WaitUntil(At(24, 30));
+    EXPECT_EQ(dateTold(), "12-31-2024");
+    HandleExpLineSchedText("01201000,Bus-1-02:30-02:40-1,Bus-2-07:00-07:10-1");
+    EXPECT_EQ(dateTold(), "01-01-2025");
+    for (const auto& [now, next] : {std::pair(At(24, 31), At(26, 30)), {At(28, 5), At(31, 0)}}) {
+        program.WaitUntil(now);
+        CheckLineDeparturesNow();
+        EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, next);
+    }
+}
+
+TEST(NightRuns, AScheduleOfJanuaryIsNotOfAprilWhereTheDayComesFirst) {
+    BusProgram program(kServerLevel);
+    SetUnixTime(At(24 * 91 + 10, 0));
+    WriteTextLines("01201000.sch", {"04/01/25", "Bus-1-11:00-11:10-1"});
+    for (const bool monthFirst : {false, true}) {
+        gDateOrderAmerican = monthFirst;
+        EXPECT_EQ(RunsOfRoute(kOutward)->size(), monthFirst ? 1u : 0u);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Nights, HardMoments, testing::ValuesIn(kNights),

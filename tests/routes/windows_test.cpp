@@ -102,10 +102,15 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     for (const int id : {1169, 2084, 2084}) ClickItem(gDiagramWindow, id);
     Screenshot(gDiagramWindow, GetParam() ? "diagram-all-he" : "diagram-all-en");
 
+    program.Move("Bus-1", North(2000));
+    program.Wait(10);
+    EXPECT_GT(CountInRow(kSoon, 45, 57), 50) << "beside the bus at the stop";
+    Screenshot(gDiagramWindow, GetParam() ? "diagram-at-stop-he" : "diagram-at-stop-en");
+
     Click(rows, OnForwardRail(75, 60));
     EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(3000));
-    Click(rows, OnForwardRail(38, 52));
-    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(1500));
+    Click(rows, OnForwardRail(51, 52));
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(2000));
     const POINT stop = OnForwardRail(25, 60);
     SendMessage(rows, WM_MOUSEMOVE, 0, MAKELPARAM(stop.x, stop.y));
     SendMessage(rows, WM_MOUSEHOVER, 0, MAKELPARAM(stop.x, stop.y));
@@ -272,7 +277,11 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
         EXPECT_EQ(HasRouteAlert(bus, kLateDepartureAlert), hour == 6);
     }
 
-    ShowDepartureAlert(bus, "RouteSched,1,01201000, Bus-1, 7:00:00, (3)");
+    gNextTripDelaySeconds = 0;  // without it the other threshold counts
+    for (const int minutes : {9, 10}) {
+        ShowDepartureAlert(bus, Format("RouteSched,1,01201000, Bus-1, 7:00:00, (%d)", minutes));
+        EXPECT_EQ(FindDialog("DEPARTUREALERT") != nullptr, minutes == 10);
+    }
     EXPECT_EQ(ItemTexts(FindDialog("DEPARTUREALERT"), 156).size(), 1u);
     Screenshot(FindDialog("DEPARTUREALERT"), "DEPARTUREALERT");
     program.StartAndDrive("Bus-1", kOutward, North(500));

@@ -14,7 +14,6 @@
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
-#include "routes/schedules/schedule_check.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
@@ -104,14 +103,7 @@ void ClearManualStatus(int track) {
 }
 
 void StartRoute(const UnitEvent& event, int track) {
-    TrackActivity& activity = gTrackActivity[track];
-    const bool isNew = !IsStartToldAgain(track, event.data);
-    if (isNew) ResetRouteProgress(activity);
-    activity.routeActive = 1;
-    activity.lineAssigned = true;
-    activity.routeStartTime = CurrentUnixTime();
-    activity.routeName = event.data;
-    if (isNew) NoteRunBegun(track);
+    const bool isNew = BeginRun(track, event.data);
     if (!event.data.empty()) NormalizeLineName(event.data, track);
     if (!event.data.empty() && gSignTextsInUse) BuildSignTexts(track, event.data);
     RedrawDiagramRow(event.data);

@@ -16,8 +16,6 @@
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
-#include "routes/schedules/schedule_check.h"
-#include "routes/schedules/schedule_file.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
@@ -143,18 +141,8 @@ void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
     std::string line, dateTime;
     if (Scan(rest, "%19[^,],%*c,%[^,]", line, dateTime) != 2) return;
     if (!TakeRouteEvent(relay.track, relay.time)) return;
-    TrackActivity& activity = gTrackActivity[relay.track];
-    const std::optional<int64_t> departure = ParseDateTime(dateTime);
-    const std::optional<ScheduledRun> run = departure ? FindRunAt(relay.track, line, *departure) : std::nullopt;
-    const bool isToldAgain = IsStartToldAgain(relay.track, line);
-    if (isToldAgain && run && run->Start() == activity.runs.ended) return;
-    // When the end of the run before was not heard, only the departure tells the two apart.
-    const bool isNew = !isToldAgain || (run && run->Start() != activity.runs.begun);
-    if (isNew) ResetRouteProgress(activity);
+    BeginRun(relay.track, line, ParseDateTime(dateTime).value_or(0));
     PutOnRoute(relay.track, line);
-    activity.routeStartTime = CurrentUnixTime();
-    if (departure) activity.routeDepartureTime = uint32_t(*departure);
-    if (isNew) NoteRunBegun(relay.track);
     LogAboutRoute(relay, Format("Start Of Route %s ==> %s", EventTimeText(relay.time), line));
     SendToPlugins(Format("Start Of Route:%s,%s", relay.vehicle, line));
 }
