@@ -1,4 +1,5 @@
-// Over the links that carry frames or digits: a position to the map, a text to the unit, its acknowledgement back.
+// Over the links that carry frames or digits: a position to the map, an alarm to the operator, a text to the unit, its
+// acknowledgement back.
 #include <gtest/gtest.h>
 
 #include "model/track_tables.h"
@@ -33,7 +34,7 @@ INSTANTIATE_TEST_SUITE_P(Links, RoundTrip,
                                          Link{kDevicePacComm, 'C'}, Link{kDeviceMptKenwood, 'k'},
                                          Link{kDeviceMpt220, 'k'}));
 
-TEST_P(RoundTrip, APositionArrivesAndATextIsAcknowledged) {
+TEST_P(RoundTrip, APositionAndAnAlarmArriveAndATextIsAcknowledged) {
     const auto [code, link] = GetParam();
     SerialDevice device(0, code);
     RunningProgram program;
@@ -49,6 +50,8 @@ TEST_P(RoundTrip, APositionArrivesAndATextIsAcknowledged) {
                              : OnTheLine(link, UnitPositionReport({fix.time, fix.latitude, fix.longitude})));
     EXPECT_EQ(gTrackActivity[van].CurrentFix(), fix);
 
+    Hear(device, OnTheLine(link, "\x86" + std::string(27, 0)));
+    EXPECT_TRUE(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
     device.ReadRaw();
     QueueTextMessage(van, BuildOneLineMessage("Come back"));
     RunTicks();
@@ -56,7 +59,7 @@ TEST_P(RoundTrip, APositionArrivesAndATextIsAcknowledged) {
     EXPECT_EQ(TakeNote(), "The message was received successfully !!!");
 }
 
-TEST(InfraRedLink, APositionArrivesAndATextIsAcknowledged) {
+TEST(InfraRedLink, APositionAndAnAlarmArriveAndATextIsAcknowledged) {
     StandInUnit unit(0, kDeviceInfraRed);
     RunningProgram program;
     const int own = StartOwnVehicle(unit);
@@ -64,6 +67,9 @@ TEST(InfraRedLink, APositionArrivesAndATextIsAcknowledged) {
     unit.MoveTo({fix.time, fix.latitude, fix.longitude});
     unit.Run();
     EXPECT_EQ(gTrackActivity[own].CurrentFix(), fix);
+    unit.Send(BlankUnitMessage(kEmergencyType, 28));
+    unit.Run();
+    EXPECT_TRUE(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
 
     QueueTextMessage(own, BuildOneLineMessage("Come back"));
     unit.Run();

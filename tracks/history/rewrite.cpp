@@ -93,6 +93,7 @@ std::string WriteBeside(const std::string& draft, const std::string& target, con
             block.push_back(reader->Take());
         written = file.Write(block.data(), block.size() * kFixSize);
         block.clear();
+        // Synced bit by bit, or the last time would hold everything up.
         if (turns && turns->IsPauseDue()) written = written && file.Sync() && turns->Pause();
         // At their ends the files are looked at once more, for what has been recorded in a pause.
         more = Earliest(readers) || std::ranges::count_if(readers, &SourceReader::ReadOn) > 0;

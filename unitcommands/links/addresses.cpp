@@ -21,9 +21,7 @@ void Send(HWND window, int track) {
     UnitMessage command = BlankUnitMessage(kCentreAddressesType, kLength);
     if (!ReadForm(window, kFields, command)) return;
     if (gTracks[track].kind == kDataLinkTrack && !ConfirmAirTimeCost(AirTimeWarning::IpAddresses)) return;
-    if (!SendNow(track, command)) return;
-    LogQueuedUnitMessage(command, AckPattern(kCentreAddressesType));
-    FillForm(window, kFields, command);  // what the unit answers from now on is newer
+    if (SendNow(track, command)) LogQueuedUnitMessage(command, AckPattern(kCentreAddressesType));
 }
 
 void SendToGroup(HWND window, int) {

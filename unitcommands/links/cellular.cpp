@@ -80,8 +80,8 @@ void HandleSetupReply(int, const UnitMessageView& report, int track) {
     const HWND window = OpenUnitWindow(track, kGprsWindow);
     SetWindowLong(window, DWL_USER, report.size());
     EnableDlgItem(window, kGroupButton, report.size() == kNewGprsLength);
-    FillForm(window, kSim, report);
-    FillForm(window, GprsFields(report.size()), report);
+    FillRest(window, kSim, report);
+    FillRest(window, GprsFields(report.size()), report);
 }
 
 void OpenSms(HWND window, int track) {
