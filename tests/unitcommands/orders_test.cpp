@@ -573,6 +573,24 @@ TEST_F(CommandedFleet, OfOrdersThatUndoEachOtherTheLastHasTheLastWord) {
     EXPECT_FALSE(gTrackActivity[car].regionLock);
 }
 
+TEST_F(CommandedFleet, AVehicleIsReleasedThoughARegionIsStillOnItsWayToIt) {
+    program.Vehicle("Car1").silent = true;
+    SelectTrackInList(car);
+    SendRegionsToUnit(car, {MakeAlertRegion("Yard", 'P', CirclePoints({kDefaultCentreLat, kDefaultCentreLon}, 100))});
+    RunTrackCommand(kUnlockCarButton);
+    EXPECT_TRUE(std::ranges::any_of(TakeSent(), [](auto& one) { return uint8_t(one[0]) == kDeleteRegionType; }));
+}
+
+// In a tunnel. What else waits is given up with the silence.
+TEST_F(CommandedFleet, OrdersForTheEngineLeaveFirstAndHaveTenTriesEach) {
+    std::string sent;
+    program.Vehicle("Car1").silent = true;
+    program.server.onUnitMessage = [&](StandInTrack&, std::string_view command) { sent += command[11]; };
+    for (const char* text : {"1", "2", "3", "4", "Lock,240101120000", "Unlock"}) QueuePacketRelayText(car, text);
+    RunFor(120'000, 500);
+    EXPECT_EQ(sent, "LLLLLLLLLLUUUUUUUUUU");
+}
+
 // Three of each kind: there, back and there again.
 TEST_F(CommandedFleet, WhatWaitsForAVehicleReachesItAsItWasGivenAndQuestionsAtOnce) {
     std::string arrived;
