@@ -366,6 +366,7 @@ std::vector<Happening> Happenings() {
         {"LateAnswersToTheOpposite", {{-1, slow}, {2, opposite}}},
         {"LateAnswersThereAndBack", {{-1, slow}, {2, opposite}, {4, order}}},
         {"TheOppositeIsLostBetweenLateAnswers", {{-1, slow}, {10, opposite}, {10, away}, {12, back}}},
+        {"TheOppositeIsLostBeforeALateAnswer", {{-1, slow}, {2, away}, {2, opposite}, {4, back}}},
         {"AwayForAWhile", {{-1, away}, {30, back}}},
         {"AwayForMinutes", {{-1, away}, {180, back}}},
         {"AwayThereAndBack", {{-1, away}, {2, opposite}, {4, order}, {13, back}}},

@@ -35,6 +35,7 @@
 #include "tracks/list/panel.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
@@ -43,6 +44,7 @@
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/window.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -386,6 +388,15 @@ TEST_F(CommandedFleet, WhatAUnitAcknowledgesToAnotherDeskIsNotTheOrderThatHasFai
     Report(car, 190, "");
     EXPECT_EQ(gTrackActivity[car].outputs, 0);
     EXPECT_EQ(ItemTexts(window, 1069), Texts{"Car1"});
+}
+
+TEST_F(CommandedFleet, AnOrderForTheEngineIsBuiltUponTheOneThatStillWaits) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    QueueUnitMessage(AssembleMessage(190, "01 @12"), AckPattern(190), car);
+    RunTicks(3);
+    SendNow(car, AssembleMessage(190, "03 @12"));
+    EXPECT_EQ(EngineOutputCommand(gTrackActivity[car], false, false)[10], 2);
 }
 
 TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
