@@ -275,7 +275,8 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     Queue& queue = gTrackActivity[track].messageQueue;
     const UnitMessageNode* node = nullptr;
     for (const UnitMessageNode& one : queue) {
-        if (one.ackPattern != pattern || one.sends == 0) continue;
+        // What is answered to another station may settle a question that has not been sent yet, but no order.
+        if (one.ackPattern != pattern || (one.sends == 0 && one.message.size() != kUnitMessageHead)) continue;
         if (!node || !IsAwaited(*node)) node = &one;
         // An urgent order has overtaken this one: either may be meant.
         if (IsAwaited(one) && Since(one.lastSend) > Since(node->lastSend)) return {};
