@@ -38,10 +38,13 @@ std::string NameOf(int track, UnitMessageView order, const std::string& name) {
     return Format(Translate(name), about);
 }
 
+// Plug-ins give their texts these numbers too.
 bool IsRepeatedForRun(UnitMessageView order) {
     const uint8_t subType = order.u8(kUnitMessageHead + 1);
+    const std::string_view text = order.bytes(kUnitMessageHead + 4);
     return order.type() == kPacketRelayType && order.u8(kUnitMessageHead) == 0 &&
-           (subType == kRunIdText || subType == kAssignmentText);
+           ((subType == kRunIdText && text.starts_with("RunId,")) ||
+            (subType == kAssignmentText && text.starts_with("AFCT,")));
 }
 
 // In the window from which it was given.
@@ -56,9 +59,9 @@ void ShowInWindow(UnitMessageView order, const std::string& line) {
 // Counts the failures of a route that is sent again until the unit has it. The second is told, the others are not.
 bool TakeUntoldFailure(int track, UnitMessageView order) {
     RouteLoad& load = gTrackActivity[track].routeLoad;
-    return load.movedOnAt > 0 &&
-           NameOf(track, order, FindCommandRow(order).name) == Format(Translate("route %s"), load.name) &&
-           ++load.failures != 2;
+    const uint32_t number = order.u32(order.type() == kRouteHeaderType ? 20 : 12);
+    const auto isPart = [&](const RouteSendState& route) { return route.name == load.name && route.serial == number; };
+    return load.movedOnAt > 0 && std::ranges::any_of(load.routes, isPart) && ++load.failures != 2;
 }
 
 }  // namespace

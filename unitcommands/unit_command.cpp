@@ -38,7 +38,8 @@ bool CanQueueFor(int track) {
 }
 
 bool SendNow(int track, UnitMessageView command, UnitMessage answer) {
-    if (const CommandRow row = FindCommandRow(command); row.ackType) answer = AckPattern(row.ackType, row.ackLength);
+    const CommandRow row = FindCommandRow(command);
+    if (row.name && row.ackType) answer = AckPattern(row.ackType, row.ackLength);
     const bool isServed = HasServingPort(track);
     if (isServed && (answer.empty() ? SendForOperator(track, command) : SendOrderOnce(command, answer, track)))
         return true;

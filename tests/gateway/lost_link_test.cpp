@@ -269,6 +269,19 @@ TEST_F(LostLink, DoesNotTakeAnOrderForAnOldOneThatHasWaitedForItsTurn) {
     EXPECT_EQ(Orders("Car1", kPacketRelayType), 3);
 }
 
+TEST_F(LostLink, DoesNotTakeAnOrderForTheSameThatItMayHaveSwallowed) {
+    program.Vehicle("Car2").silent = true;
+    const auto order = [] { return SendNow(Live("Car2"), BlankUnitMessage(kPlaySoundType, 20)); };
+    EXPECT_TRUE(order());
+    RunTicks(3);
+    Lose();
+    commands.clear();
+    EXPECT_TRUE(order());
+    ComeBack();
+    RunTicks(5);
+    EXPECT_EQ(Orders("Car2", kPlaySoundType), 1);
+}
+
 TEST_F(LostLink, MayBeLostAgainBeforeTheServerHasAnnouncedItsVehicles) {
     for (const auto& [before, name] : {std::pair("Car1", "Taxi"), {"Car2", "Car1"}}) {
         ASSERT_TRUE(TickUntil([&] { return SendTrackRename(before, name).empty(); })) << "the last one has arrived";

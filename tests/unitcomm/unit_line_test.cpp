@@ -197,6 +197,9 @@ TEST_F(UnitLine, StickyCommandsGoOneByOneAndFailTogether) {
     DequeueAckedUnitMessage(std::string("A"), track);
     EXPECT_EQ(NextRound(), "P");
     EXPECT_EQ(Activity().messageQueue[0].sends, 1);
+    AdvanceClock(3'600'000);
+    Activity().lastAnswer = GetTickCount();
+    EXPECT_EQ(NextRound()[0], 'P') << "to a unit that answers, the rest goes on for as long as it takes";
     Activity().messageQueue[0].sends = 254;
     for (const char* sent : {"P", "R"}) EXPECT_EQ(NextRound(), sent);
     EXPECT_EQ(Activity().messageQueue.size(), 1u);

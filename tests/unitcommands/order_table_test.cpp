@@ -180,8 +180,8 @@ std::vector<OrderKind> Orders() {
         {"display", {"the text", Distress("Stop"), "Stop"}, {"the text", Distress("Drive on"), "Drive on"}},
         {"terminal", {terminalText, Relay("Rom+,On"), "Rom+,On"}, {terminalText, Relay("Rom+,Off"), "Rom+,Off"}},
         {"terminal",
-         {terminalText, [](int car) { QueuePacketRelayMessage(car, 100, "Begin", false); }, "Begin"},
-         {terminalText, [](int car) { QueuePacketRelayMessage(car, 200, "End", true); }, "End"}},
+         {terminalText, [](int car) { QueuePacketRelayMessage(car, kRunIdText, "Begin", false); }, "Begin"},
+         {terminalText, [](int car) { QueuePacketRelayMessage(car, kAssignmentText, "End", true); }, "End"}},
         {"ticket", {"ticket 17", Ticket("Deliver"), "Deliver"}, {"ticket 17", Ticket(""), ""}},
         {"messages",
          {"the list", List<SendDbListEntryToUnit>("Here", "Late"), "Here;Late;"},
@@ -366,6 +366,7 @@ std::vector<Happening> Happenings() {
         {"LateAnswersToTheOpposite", {{-1, slow}, {2, opposite}}},
         {"LateAnswersThereAndBack", {{-1, slow}, {2, opposite}, {4, order}}},
         {"TheOppositeIsLostBetweenLateAnswers", {{-1, slow}, {10, opposite}, {10, away}, {12, back}}},
+        {"TheOppositeIsLostBeforeALateAnswer", {{-1, slow}, {2, away}, {2, opposite}, {4, back}}},
         {"AwayForAWhile", {{-1, away}, {30, back}}},
         {"AwayForMinutes", {{-1, away}, {180, back}}},
         {"AwayThereAndBack", {{-1, away}, {2, opposite}, {4, order}, {13, back}}},
@@ -374,7 +375,7 @@ std::vector<Happening> Happenings() {
         {"BehindTexts", {{-1, texts}}},
         {"BehindTextsAndAway", {{-1, away}, {-1, texts}, {180, back}}},
         {"BehindTextsAndGone", {{-1, away}, {-1, texts}}},
-        {"BehindTextsThatNobodyReads", {{-1, unread}, {-1, texts}}, 3 * kMinute, kAtOnce},
+        {"BehindTextsThatNobodyReads", {{-2, unread}, {-1, texts}}, 3 * kMinute, kAtOnce},
         {"LostBetweenLateAnswersToAText", {{-6, slow}, {-6, text}, {0, away}, {8, back}}},
         {"BehindARefusedRegion", {{-1, full}, {-1, region}}},
         {"LinkLost", {{0, cut}}, 2 * kMinute},
@@ -394,7 +395,7 @@ std::vector<Happening> InPairs(const std::vector<Happening>& all) {
     std::vector<Happening> pairs;
     for (auto one = all.begin(); one != all.end(); ++one)
         for (auto other = one + 1; other != all.end(); ++other) {
-            if (other->name == "TheOppositeIsLostBetweenLateAnswers" && std::ranges::count(kManyAnswers, one->name))
+            if (other->name.starts_with("TheOppositeIsLost") && std::ranges::count(kManyAnswers, one->name))
                 continue;
             pairs.push_back({one->name + "And" + other->name, one->steps, std::max(one->longest, other->longest)});
             std::ranges::copy(other->steps, std::back_inserter(pairs.back().steps));

@@ -35,6 +35,7 @@
 #include "tracks/list/panel.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
@@ -43,6 +44,7 @@
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/window.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -388,6 +390,15 @@ TEST_F(CommandedFleet, WhatAUnitAcknowledgesToAnotherDeskIsNotTheOrderThatHasFai
     EXPECT_EQ(ItemTexts(window, 1069), Texts{"Car1"});
 }
 
+TEST_F(CommandedFleet, AnOrderForTheEngineIsBuiltUponTheOneThatStillWaits) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    QueueUnitMessage(AssembleMessage(190, "01 @12"), AckPattern(190), car);
+    RunTicks(3);
+    SendNow(car, AssembleMessage(190, "03 @12"));
+    EXPECT_EQ(EngineOutputCommand(gTrackActivity[car], false, false)[10], 2);
+}
+
 TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
     Report(car, 190, "00 00");
     ClickItem(FindDialog("SWITCHES"), 1168);
@@ -571,6 +582,24 @@ TEST_F(CommandedFleet, OfOrdersThatUndoEachOtherTheLastHasTheLastWord) {
     }
     EXPECT_EQ(TakeSent(), Texts{});
     EXPECT_FALSE(gTrackActivity[car].regionLock);
+}
+
+TEST_F(CommandedFleet, AVehicleIsReleasedThoughARegionIsStillOnItsWayToIt) {
+    program.Vehicle("Car1").silent = true;
+    SelectTrackInList(car);
+    SendRegionsToUnit(car, {MakeAlertRegion("Yard", 'P', CirclePoints({kDefaultCentreLat, kDefaultCentreLon}, 100))});
+    RunTrackCommand(kUnlockCarButton);
+    EXPECT_TRUE(std::ranges::any_of(TakeSent(), [](auto& one) { return uint8_t(one[0]) == kDeleteRegionType; }));
+}
+
+// In a tunnel. What else waits is given up with the silence.
+TEST_F(CommandedFleet, OrdersForTheEngineLeaveFirstAndHaveTenTriesEach) {
+    std::string sent;
+    program.Vehicle("Car1").silent = true;
+    program.server.onUnitMessage = [&](StandInTrack&, std::string_view command) { sent += command[11]; };
+    for (const char* text : {"1", "2", "3", "4", "Lock,240101120000", "Unlock"}) QueuePacketRelayText(car, text);
+    RunFor(120'000, 500);
+    EXPECT_EQ(sent, "LLLLLLLLLLUUUUUUUUUU");
 }
 
 // Three of each kind: there, back and there again.

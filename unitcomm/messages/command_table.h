@@ -8,7 +8,8 @@ struct CommandRow {
     // As the operator reads it; %s is the region, the route or the ticket. Null: the program asks this by itself.
     const char* name;
     bool recorded = false;  // in the file of the commands that change a unit's settings
-    // The answer to one that is sent only once; 0 where its sender knows that, or there is none.
+    // The answer to a question, if it has another type, or to an order that is sent only once; 0 where its sender knows
+    // that, or there is none.
     uint8_t ackType = 0;
     size_t least = 0;  // the questions of the same type are shorter
     size_t ackLength = kUnitMessageHead;
@@ -21,19 +22,29 @@ inline constexpr char kBlock[] = "";  // of a region or a route, which it names 
 // In the order of model/unit_message_types.h; within a type the first row that fits is taken.
 inline constexpr CommandRow kCommands[] = {
     {kHelloType, nullptr},
+    {kAskConfigurationType, nullptr, false, kCaptureType},
+    {kAskGpsHealthType, nullptr, false, kGpsHealthType},
     {kCaptureType, "the settings", kRecorded, kSettingsAckType, 28},
     {kCaptureType, "the capture", kRecorded},
+    {kAskPhoneNumbersType, nullptr, false, kPhoneNumbersType},
     {kPhoneNumbersType, "the phone numbers", false, kPhoneNumbersType},
     {kAskPositionType, nullptr},
+    {kAskRegionStatusType, nullptr, false, kRegionStatusType},
     {kRegionStatusType, "the order", kRecorded},
     {kDeleteRegionType, "the deletion of %s", kRecorded},
     {kClearMemoryType, "the order", kRecorded},
     {kDefineCircleType, "region %s", kRecorded},
+    {kAskRegionListType, nullptr, false, kRegionListType},
     {kListEntryType, "the list", kRecorded},
     {kFreeTextType, "the text"},
     {kEmergencyType, "the text"},
     {kDefineRectangleType, "region %s", kRecorded},
+    {kAskSmsGprsSetupType, nullptr, false, kSmsGprsSetupType},
     {kSmsGprsSetupType, "the mobile network settings", kRecorded, kSmsGprsSetupType},
+    {kAskMemorySummaryType, nullptr, false, kMemorySummaryType},
+    {kAskMptAddressType, nullptr, false, kMptAddressType},
+    {kAskEventsType, nullptr, false, kEventPageType},
+    {kAskMessageListType, nullptr, false, kMessageListType},
     {kDefinePolygonType, "region %s", kRecorded},
     {kPolygonPointsType, kBlock, kRecorded},
     {kActivatePolygonType, "region %s"},
@@ -54,8 +65,10 @@ inline constexpr CommandRow kCommands[] = {
     {kBusStopsType, kBlock},
     {kSelectRouteType, "the selection of route %s"},
     {kDeleteSelectionType, "the deletion of the selection of route %s"},
+    {kAskSelectionListType, nullptr, false, kSelectionListType},
     {kCycleGpsType, "the restart of the GPS receiver", false, kCycleGpsType},
     {kResetGpsType, "the restart of the GPS receiver", false, kResetGpsType},
+    {kAskRadioAddressesType, nullptr, false, kRadioAddressesType},
     {kOutputsType, "the outputs", false, kOutputsType, 12},
     {kOutputsType, nullptr},
     {kInputSettingsType, "the input settings", kRecorded, kInputSettingsType, 14},
@@ -63,6 +76,7 @@ inline constexpr CommandRow kCommands[] = {
     {kDisplayTextType, "the text"},
     {kDriverControlType, "the limits for the driver", kRecorded, kDriverControlAckType, 38},
     {kInputStatusType, nullptr},
+    {kAskModemDelaysType, nullptr, false, kModemDelaysType},
     {kModemDelaysType, "the modem delays", false, kModemDelaysType},
     {kResponseEntryType, "the list"},
     {kTicketType, "ticket %s"},

@@ -117,20 +117,19 @@ bool WaitsForAnother(int track, const UnitMessageNode& node) {
         if (&before == &node) break;
         if (!IsSentOnce(before) && (node.sticky || SubjectOf(before).Touches(subject))) return true;
     }
-    return (node.once || !IsUrgent(node)) && gLateAnswers.contains({track, node.ackPattern});
+    return false;
 }
 
 bool IsOver(const UnitMessageNode& node, int track) {
     const TrackActivity& unit = gTrackActivity[track];
+    const uint32_t age = Since(node.givenAt), silence = std::min({age, Since(unit.lastAnswer), Since(unit.lastHeard)});
+    if ((node.sticky ? silence : age) > kLongestLife) return true;
     // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
-    if (!unit.IsActive() && gTracks[track].kind == kGatewayTrack) return true;
-    const uint32_t silence = std::min({Since(node.givenAt), Since(unit.lastAnswer), Since(unit.lastHeard)});
-    if ((node.sticky ? silence : Since(node.givenAt)) > kLongestLife) return true;
-    if (IsSentOnce(node)) return std::min(Since(node.lastSend), Since(gLinkUpAt)) >= kLongestSilence;
+    if (!unit.IsActive()) return gTracks[track].kind == kGatewayTrack || age > kLongestSilence;
+    if (IsSentOnce(node)) return std::min(Since(node.lastSend), Since(gLinkUpAt)) > kLongestSilence;
     if (Since(node.lastSend) < kRetryMilliseconds) return false;
-    if (node.sends >= (node.sticky ? kStickySends : kSends)) return true;
-    if (!unit.IsActive()) return Since(node.givenAt) > kLongestSilence;
-    return !node.sticky && std::min(silence, Since(gLinkUpAt)) > kLongestSilence && !IsUrgent(node);
+    return node.sticky ? node.sends >= kStickySends
+                       : node.sends >= kSends || (silence > kLongestSilence && !IsUrgent(node));
 }
 
 // When it has failed, the other parts of the order are of no use.
@@ -169,7 +168,7 @@ void SendDueMessages(int track) {
     }
 }
 
-// The link is back. The silence was its own, and the last sends may have gone nowhere: the tries begin anew.
+// The link is back. The last sends may have gone nowhere: the tries begin anew.
 void TakeUpOrders() {
     gLinkUpAt = GetTickCount();
     for (const int track : gTracksWithMessages)
@@ -276,14 +275,13 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     Queue& queue = gTrackActivity[track].messageQueue;
     const UnitMessageNode* node = nullptr;
     for (const UnitMessageNode& one : queue) {
-        if (one.ackPattern != pattern) continue;
-        // What was sent once gives way to the next when no answer can come any more.
-        if (!node || (!IsAwaited(*node) && one.sends > 0)) node = &one;
+        // What is answered to another station may settle a question that has not been sent yet, but no order.
+        if (one.ackPattern != pattern || (one.sends == 0 && one.message.size() != kUnitMessageHead)) continue;
+        if (!node || !IsAwaited(*node)) node = &one;
         // An urgent order has overtaken this one: either may be meant.
         if (IsAwaited(one) && Since(one.lastSend) > Since(node->lastSend)) return {};
     }
-    // What is answered to another station may settle a question that has not been sent yet, but no order.
-    if (!node || (node->sends == 0 && (node->sticky || node->message.size() > kUnitMessageHead))) return {};
+    if (!node) return {};
     if (node->sends > 1) gLateAnswers[{track, pattern}] = {node->sends - 1, GetTickCount()};
     const UnitMessage command = TakeOut(*node, track, refused);
     std::erase_if(queue, [&](auto& one) { return one.ackPattern == pattern && IsSentOnce(one) && !IsAwaited(one); });

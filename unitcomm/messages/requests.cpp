@@ -6,30 +6,11 @@
 #include "integration/clients/fields.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
-
-namespace {
-
-// The questions that have another type than their answers. All others are the answer's head, without values. A request
-// for the history is none of them: it is repeated by itself, and pending while TrackActivity::eventTimeA is set.
-constexpr std::pair<uint8_t, uint8_t> kQuestions[] = {{kAskConfigurationType, kCaptureType},
-                                                      {kAskGpsHealthType, kGpsHealthType},
-                                                      {kAskPhoneNumbersType, kPhoneNumbersType},
-                                                      {kAskRegionStatusType, kRegionStatusType},
-                                                      {kAskRegionListType, kRegionListType},
-                                                      {kAskSmsGprsSetupType, kSmsGprsSetupType},
-                                                      {kAskMemorySummaryType, kMemorySummaryType},
-                                                      {kAskMptAddressType, kMptAddressType},
-                                                      {kAskEventsType, kEventPageType},
-                                                      {kAskMessageListType, kMessageListType},
-                                                      {kAskSelectionListType, kSelectionListType},
-                                                      {kAskRadioAddressesType, kRadioAddressesType},
-                                                      {kAskModemDelaysType, kModemDelaysType}};
-
-}  // namespace
 
 bool SendToUnit(int track, UnitMessageView message) {
     return SendUnitMessage(gTrackActivity[track].sourcePort, track, message);
@@ -41,8 +22,7 @@ bool SendForOperator(int track, UnitMessageView message) {
     awaited.askedAt = GetTickCount();
     if (message.bytes(kUnitMessageHead).find_first_not_of('\0') == std::string_view::npos)
         awaited.questions.set(message.type());
-    for (const auto& [question, answer] : kQuestions)
-        if (message.type() == question) awaited.questions.set(answer);
+    if (const uint8_t answer = FindCommandRow(message).ackType) awaited.questions.set(answer);
     return true;
 }
 
