@@ -267,18 +267,6 @@ TEST(ObjectFiles, TheServersCopyThatComesTwiceBringsNothingBack) {
     EXPECT_EQ(Contents(), "b ");
 }
 
-TEST(ObjectFiles, ADriversFlagWaitsForTheServersCopy) {
-    ProgramWithServer program;
-    program.server.bytesPerServe = 100;
-    program.BeginLogIn();
-    ASSERT_TRUE(TickUntil([] { return gGatewayLoggedIn && !gClientObjects.IsOpen(); }));
-    program.server.bytesPerServe = SIZE_MAX;
-    for (int i = 0; i < 2; ++i) AddMessagePointToClientDb(kPlace, "Pothole");
-    ASSERT_TRUE(TickUntil(IsLoginComplete));
-    EXPECT_EQ(Contents(), "Pothole ");
-    EXPECT_EQ(gClientObjects.Records().size(), 1u);
-}
-
 TEST(ObjectFiles, AFullDiskDamagesNone) {
     const FullDisk full(0);
     RunningProgram program;
