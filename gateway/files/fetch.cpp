@@ -16,6 +16,7 @@
 #include "gateway/files/unsent.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
+#include "model/login_steps.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -196,10 +197,10 @@ void HandleFileBlock(std::string_view packet) {
     if (state != FileAssembly::State::Complete) return;
     const std::string content = gFetches.arriving[key].Take();
     gFetches.arriving.erase(key);
-    if (asked)
-        FinishAsked(Store(name, content));
-    else if (content != ReadWholeFile(name) && Store(name, content))  // else it came twice, and is no news
-        Read(name);
+    if (asked) return FinishAsked(Store(name, content));
+    RunStep(SaveWorkStep::Objects);                                // what has been deleted may still be in the file
+    if (IsUnsent(name) || content == ReadWholeFile(name)) return;  // a file that comes twice is no news
+    if (Store(name, content)) Read(name);
 }
 
 void FetchTick() {
