@@ -83,12 +83,8 @@ void ReadTemperatureText() {
     for (std::string& name : gTemperatureNames) name = ReadField(reader, kSensorNameField);
 }
 
-uint8_t EmergencyOptions() {
-    return gEventManagement == decltype(gEventManagement){} ? kEventRecorded | kEventAlerts : gEmergencyOptions;
-}
-
 void ReadEventManagement() {
-    gEventManagement = {};
+    gEventManagement = kUntoldEventManagement;
     File(kEventManagementFile, FileMode::Read).Read(gEventManagement.data(), gEventManagement.size());
 }
 
@@ -118,6 +114,6 @@ void ClearOrganisationTables() {
     gTrailers.clear();
     gValidIps.clear();
     gTemperatureNames = {};
-    gEventManagement = {};
+    gEventManagement = kUntoldEventManagement;
     gExclusiveTracks = {};
 }

@@ -70,12 +70,17 @@ inline std::array<SwitchText, 16> gSwitchTexts1000;  // "switches1000"
 // "eventManagement": which events are recorded, and which of those alert the operator. Bytes 0 and 1 hold a pair of
 // bits for each family of events; byte 2 + code holds the two flags below for the event codes 13, 21 and 23.
 constexpr char kEventManagementFile[] = "eventManagement";
-inline std::array<uint8_t, 32> gEventManagement{};
 constexpr uint8_t kEventRecorded = 1;
 constexpr uint8_t kEventAlerts = 2;
-inline uint8_t& gEmergencyOptions = gEventManagement[2 + 21];
 // Where the organisation has said nothing about events, or its file has not come yet, an emergency must still be seen.
-uint8_t EmergencyOptions();
+constexpr size_t kEmergencyByte = 2 + 21;
+constexpr auto kUntoldEventManagement = [] {
+    std::array<uint8_t, 32> settings{};
+    settings[kEmergencyByte] = kEventRecorded | kEventAlerts;
+    return settings;
+}();
+inline std::array<uint8_t, 32> gEventManagement = kUntoldEventManagement;
+inline uint8_t& gEmergencyOptions = gEventManagement[kEmergencyByte];
 
 // "tracks.info": the territories whose tracks this operator follows exclusively.
 struct ExclusiveTracks {

@@ -7,6 +7,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
+#include <string_view>
+#include <utility>
 
 #include "platform/process.h"
 #include "platform/window.h"
@@ -14,6 +16,49 @@
 #include "tests/support/windows.h"
 
 namespace {
+
+// For these suites the stand-in server is less kind than by itself, for each in another way.
+constexpr std::pair<std::string_view, const char*> kServers[] = {
+    {"LostLink", "order-changed"},
+    {"All/OrderTable", "refused-once"},
+    {"CommandedFleet", "clock-behind"},
+    {"By/Reports", "announced-anew"},
+    {"ServerFiles", "files-mixed"},
+    {"Operators", "file-names"},
+    {"Dispatch", "texts-unended"},
+    {"Terminal", "strangers"},
+    {"ServerRegions", "vehicle-late"},
+    {"TrackList", "announced-twice"},
+    {"OperatorChoice", "logout-said"},
+    {"GatewayVehicles", "positions-between"},
+    {"UnitSettingsWindows", "echo"},
+    {"TrackControls", "slow-setup"},
+    {"DbServer", "chopped"},
+    {"Replies", "messages-between"},
+    {"LinkPause", "positions-first"},
+    {"RouteTexts", "texts-padded"},
+    {"OtherStations", "events-twice"},
+    {"GatewayLogin", "files-again"},
+    {"Answers/Orders", "answers-twice"},
+    {"ObjectFiles", "files-twice"},
+    {"UnitKeywords", "slow"},
+    {"Screen", "files-lost"},
+    {"RouteLoad", "unknown-texts"},
+    {"Names", "clock-ahead"},
+    {"OrganisationKeywords", "files-reversed"},
+    {"BusLines", "line-ends"},
+    {"Departures", "empty-for-missing"},
+    {"Tables", "missing-for-empty"},
+};
+
+// Only the suite of the one test that runs is asked about.
+class ServerOfSuite : public testing::EmptyTestEventListener {
+    void OnTestSuiteStart(const testing::TestSuite& suite) override {
+        for (const auto& [name, traits] : kServers)
+            if (name == suite.name()) setenv("KTZ_SERVER", traits, 0);
+        if (const char* traits = std::getenv("KTZ_SERVER")) std::printf("Note: KTZ_SERVER=%s\n", traits);
+    }
+};
 
 bool PassesAlone(const testing::TestInfo& test) {
     std::string program = BuildPath("ktz_tests");
@@ -63,5 +108,6 @@ int main(int argc, char** argv) {
     setenv("TZ", "UTC", 0);
     testing::InitGoogleTest(&argc, argv);
     testing::AddGlobalTestEnvironment(new OneProcessPerTest);
+    testing::UnitTest::GetInstance()->listeners().Append(new ServerOfSuite);
     return RUN_ALL_TESTS();
 }

@@ -93,7 +93,6 @@ bool Store(HWND dialog) {
 }  // namespace
 
 int EventOptions(EventKind kind) {
-    if (kind == EventKind::Emergency) return EmergencyOptions();
     const Family& family =
         *std::ranges::find_if(kFamilies, [=](const Family& row) { return std::ranges::count(row.kinds, kind) > 0; });
     return gEventManagement[family.byte] >> family.shift;

@@ -16,6 +16,7 @@
 #include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
@@ -39,6 +40,8 @@ bool gOwnSetAwaited = false;  // a change made now would take the place of the s
 bool gCirclesAwaited = false;
 bool gOwnSetMissed = false;  // in this log-in; the operator has been told
 bool gLastLoginHadOrganisationSet = false;
+std::vector<std::function<void()>> gWaitingWork;
+const BelongsToOperator kOwner{gWaitingWork};
 std::string gOtherSet;  // files that the operator has picked, which stay on this station; else empty
 
 std::string ChosenSet() {
@@ -223,6 +226,12 @@ void OpenChosenSet() {
     CheckCommand(kCmdOrganisationAlerts, set == kOrganisationSet);
     for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames})
         EnableCommand(command, set == kLocalSet);
+    if (!IsAwaited(set))
+        for (const auto& work : std::exchange(gWaitingWork, {})) work();
+}
+
+void WhenChosenSetIsHere(std::function<void()> work) {
+    IsAwaited(ChosenSet()) ? gWaitingWork.push_back(std::move(work)) : work();
 }
 
 bool OpenAlertFile() {

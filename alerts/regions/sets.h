@@ -2,6 +2,7 @@
 // one on this station alone, and the organisation's as the circles of the server's "orgAlerts.circle".
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -24,3 +25,5 @@ bool ChooseAlertFileName();
 
 // Opens the set that the options name, unless the server still has to send it.
 void OpenChosenSet();
+// Does the work at once, or when the server has sent the chosen set.
+void WhenChosenSetIsHere(std::function<void()> work);

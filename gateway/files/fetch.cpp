@@ -16,6 +16,7 @@
 #include "gateway/files/unsent.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
+#include "model/login_steps.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -72,9 +73,8 @@ bool IsOutstanding(const std::string& name) {
 // A table may have come before the data that belong to it, and is then opened once more.
 void Read(const std::string& name) {
     gFetches.arrived.insert(ToLowerCase(name));
-    RunServerFileReader(name);
-    for (const std::string& other : FilesThatBelongWith(name))
-        if (!EqualsNoCase(other, name) && gFetches.arrived.contains(ToLowerCase(other))) RunServerFileReader(other);
+    for (const std::string& member : FilesThatBelongWith(name))
+        if (gFetches.arrived.contains(ToLowerCase(member))) RunServerFileReader(member);
 }
 
 void Send(Request& request) {
@@ -151,6 +151,9 @@ bool Store(const std::string& name, const std::string& content) {
         content.empty() ? DeleteFile(name) || !FileExists(name) : ReplaceFile(name, content, AccessToServerFile(name));
     if (stored)
         NoteSameAsOnServer(name);
+    else if (name.starts_with("switches") && !FileExists(name))  // they say which inputs raise an alarm
+        PostMainWindowText(Format(Translate("%s could not be written. Alarms of inputs will not come."), name),
+                           kFailureMessage);
     else
         NoteNotWritten(name);
     return stored;
@@ -181,24 +184,23 @@ void HandleFileBlock(std::string_view packet) {
     const bool asked = IsAsked(key);
     if (!asked && TakeHistoryBlock(block)) return;
     const FileSyncEntry* row = FindServerFile(key);
-    if (!asked && (!row || IsUnsent(key) || gFetches.givenUp.contains(key) || block.flags & kNoSuchFile)) return;
+    const bool staysHere = !row || !row->deletedAtLogout;
+    const bool isMissing = block.flags & kNoSuchFile || (staysHere && block.fileSize == 0);
+    if (!asked && (!row || IsUnsent(key) || gFetches.givenUp.contains(key) || isMissing)) return;
     const std::string name = row ? std::string(row->name) : gFetches.asked->name;
     if (asked) gFetches.lastNews = GetTickCount();
 
-    // A server that has lost a list which the stations keep takes it from none of them. It may send an empty one
-    // instead.
-    const bool keptHere = !row || (StaysBetweenLogins(name) && !(row->flags & kOwnFile));
-    if (block.flags & kNoSuchFile) return FinishAsked(keptHere || Store(name, ""));
-    if (asked && keptHere && block.fileSize == 0) return FinishAsked(true);
+    // A server that has lost a list which the stations keep takes it from none of them.
+    if (isMissing) return FinishAsked((staysHere && !(row && row->flags & kOwnFile)) || Store(name, ""));
     const FileAssembly::State state = gFetches.arriving[key].Add(block);
     if (state == FileAssembly::State::Damaged && asked) GiveUpAsked();
     if (state != FileAssembly::State::Complete) return;
-    const bool stored = Store(name, gFetches.arriving[key].Take());
+    const std::string content = gFetches.arriving[key].Take();
     gFetches.arriving.erase(key);
-    if (asked)
-        FinishAsked(stored);
-    else if (stored)
-        Read(name);
+    if (asked) return FinishAsked(Store(name, content));
+    RunStep(SaveWorkStep::Objects);                                // what has been deleted may still be in the file
+    if (IsUnsent(name) || content == ReadWholeFile(name)) return;  // a file that comes twice is no news
+    if (Store(name, content)) Read(name);
 }
 
 void FetchTick() {

@@ -1,6 +1,8 @@
 // Keeps, finds and draws the icons of the object document.
 #include "mapobjects/objects/client_objects.h"
 
+#include <utility>
+
 #include "base/files.h"
 #include "base/geo/angles.h"
 #include "base/scan.h"
@@ -15,9 +17,10 @@
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
-const BelongsToOperator kOwner{gClientObjectsShown, gObjectNamesShown};
-
 namespace {
+
+std::vector<IconRow> gEarlyFlags;  // drivers have asked for them while the database was closed
+const BelongsToOperator kOwner{gClientObjectsShown, gObjectNamesShown, gEarlyFlags};
 
 constexpr int kNoDocumentText = 500, kCannotExportText = 676;
 constexpr int kFlagSymbol = 19, kLabelHeight = -10;
@@ -82,6 +85,8 @@ void OpenClientObjectDb() {
         PostMainWindowText("Import feature under construction!", MB_OKCANCEL);
     else if (gClientObjects.Open())
         gClientObjects.SortByLatitude();
+    if (!gClientObjects.IsOpen()) return;
+    for (const IconRow& flag : std::exchange(gEarlyFlags, {})) AddMessagePointToClientDb(flag.position, flag.name);
 }
 
 bool SaveClientObjectDb() {
@@ -103,6 +108,7 @@ bool DeleteClientObject(const IconRow& row) {
 
 void AddMessagePointToClientDb(GeoPoint position, const std::string& label) {
     const IconRow flag{gObjectFileName, label.substr(0, kMaxObjectName), kFlagSymbol, kRed, position};
+    if (!gClientObjects.IsOpen()) return gEarlyFlags.push_back(flag);
     if (IndexOf(flag) < 0 && InsertClientObject(flag)) RedrawMap();  // units repeat their messages
 }
 

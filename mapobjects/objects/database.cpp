@@ -40,8 +40,9 @@ bool ObjectFiles::OpenData() {
     writtenTo_ = TablePath();
     if (!kind_.data) return true;
     DeleteFile(kind_.workingCopy);
-    if (FileExists(DataPath()) && !CopyFile(DataPath(), kind_.workingCopy)) return false;
-    data = OpenOrCreateDataFile(kind_.workingCopy);
+    if (!FileExists(DataPath()) || CopyFile(DataPath(), kind_.workingCopy))
+        data = OpenOrCreateDataFile(kind_.workingCopy);
+    if (!data) NoteNotWritten(kind_.workingCopy);
     return bool(data);
 }
 
@@ -58,7 +59,6 @@ bool ObjectFiles::HasLengthOf(size_t count, size_t recordSize) const {
 
 void ObjectFiles::ReportDamage() {
     CloseFiles();
-    if (IsServerDocument() && !IsFolderWritable(gStartFolder)) return;  // the operator knows that from the start
     const std::string text =
         Translate("%s is damaged or cannot be read. It is left as it is, and what it holds is not shown.");
     PostMainWindowText(Format(text, FileNamePart(TablePath())), MB_ICONEXCLAMATION);

@@ -69,8 +69,9 @@ public:
     // them.
     bool Open() {
         Close();
+        if (!OpenData()) return false;
         auto table = LoadRecordTable<Record>(TablePath(), TableLength::MustMatch);
-        open_ = table && HasLengthOf(table->size(), sizeof(Record)) && OpenData() &&
+        open_ = table && HasLengthOf(table->size(), sizeof(Record)) &&
                 std::ranges::all_of(*table, [size = data.Size()](const Record& one) { return one.IsSound(size); });
         if (!open_) ReportDamage();
         if (open_) records_ = std::move(*table);

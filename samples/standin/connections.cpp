@@ -2,6 +2,7 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "platform/socket.h"
@@ -42,12 +43,16 @@ void StandInServer::Serve(uint32_t now) {
 void StandInServer::Wait(int milliseconds) {
     std::vector<pollfd> sockets{{listener_, POLLIN, 0}};
     for (const Client& client : clients_)
-        sockets.push_back({client.socket, static_cast<short>(client.output.empty() ? POLLIN : POLLIN | POLLOUT), 0});
+        sockets.push_back(
+            {client.socket, static_cast<short>((client.output + client.sent).empty() ? POLLIN : POLLIN | POLLOUT), 0});
     poll(sockets.data(), sockets.size(), milliseconds);
 }
 
 void StandInServer::DropClients() {
-    for (const Client& client : clients_) closesocket(client.socket);
+    for (const Client& client : clients_) {
+        if (ServerHas("logout-said")) SendOnSocket(client.socket, Packet(PacketType::Logout));
+        closesocket(client.socket);
+    }
     clients_.clear();
 }
 
@@ -59,7 +64,7 @@ void StandInServer::Broadcast(std::string_view bytes) {
 void StandInServer::Accept(uint32_t now) {
     for (SOCKET socket; (socket = AcceptConnection(listener_)) != INVALID_SOCKET;) {
         onNewSocket(socket);
-        clients_.push_back({.socket = socket, .lastReceived = now, .lastSent = now});
+        clients_.push_back({.socket = socket, .lastReceived = now, .lastSent = now, .announcedAt = now});
     }
 }
 
@@ -80,18 +85,22 @@ void StandInServer::Receive(Client& client, uint32_t now) {
 }
 
 void StandInServer::Send(Client& client, uint32_t now) {
-    if (client.output.empty() && !client.user.empty() && now - client.lastSent >= kKeepAliveMs)
-        client.output = Packet(PacketType::KeepAlive);
-    if (client.output.empty()) return;
+    AnnounceAnew(client, now);
+    client.sent += client.line.Pass(client.user, std::exchange(client.output, {}), now);
+    if (client.sent.empty() && !client.user.empty() && now - client.lastSent >= kKeepAliveMs)
+        client.sent = Packet(PacketType::KeepAlive);
+    if (client.sent.empty()) return;
 
-    const size_t wanted = std::min({client.output.size(), bytesPerServe, bytesUntilCut});
-    const int sent = SendOnSocket(client.socket, {client.output.data(), wanted});
+    const size_t wanted = std::min({client.line.Piece(client.sent.size()), bytesPerServe, bytesUntilCut});
+    const int sent = SendOnSocket(client.socket, {client.sent.data(), wanted});
     if (sent < 0) {
-        if (LastSocketError() != SocketError::WouldBlock || client.output.size() > kMostWaitingBytes) client.gone = true;
+        if (LastSocketError() != SocketError::WouldBlock || client.sent.size() > kMostWaitingBytes) client.gone = true;
         return;
     }
-    client.output.erase(0, sent);
+    client.sent.erase(0, sent);
     client.lastSent = now;
+    if (sent > 0 && !client.sent.empty() && ServerHas("chopped"))
+        onNewSocket(client.socket);  // wakes us for the next piece
     if (bytesUntilCut != SIZE_MAX && (bytesUntilCut -= sent) == 0) {
         bytesUntilCut = SIZE_MAX;
         client.gone = true;

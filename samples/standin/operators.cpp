@@ -24,7 +24,7 @@ std::string TrailerPacket(const StandInTrailer& trailer) {
 
 void StandInServer::SendToOthers(const Client& sender, std::string_view packet) {
     for (Client& client : clients_)
-        if (&client != &sender && !client.user.empty()) client.output += packet;
+        if ((&client != &sender || ServerHas("echo")) && !client.user.empty()) client.output += packet;
 }
 
 void StandInServer::HandleOperatorPacket(Client& client, std::string_view packet) {

@@ -96,7 +96,10 @@ void StandInServer::Handle(Client& client, std::string_view packet) {
     }
     if (intercept && intercept(packet)) return;
     switch (type) {
-        case PacketType::Logout: client.gone = true; break;
+        case PacketType::Logout:
+            NoteLogout(client.user);
+            client.gone = true;
+            break;
         case PacketType::FileRequest: HandleFileRequest(client, PacketBody(packet)); break;
         case PacketType::FileData: HandleUpload(client, ParseFileBlock(packet)); break;
         case PacketType::TrackSetup:
@@ -112,9 +115,12 @@ void StandInServer::HandleLogin(Client& client, ByteReader fields) {
     const auto user = std::ranges::find(organisation_.users, fields.Text(kNameField), &StandInUser::name);
     const std::string password = fields.Text(kPasswordField);
     ByteWriter answer;
-    if (organisation != organisation_.name || user == organisation_.users.end() || password != user->password) {
+    const bool isKnown =
+        organisation == organisation_.name && user != organisation_.users.end() && password == user->password;
+    if (!isKnown || RefusesLogin(user->name)) {
         client.refused = true;
-        answer.U8(1).U32(0).U8(0).U32(0).CString("Wrong organisation, user name or password");
+        answer.U8(1).U32(0).U8(0).U32(0).CString(isKnown ? "This user is logged in already"
+                                                         : "Wrong organisation, user name or password");
         client.output += Packet(PacketType::LoginAnswer, answer);
         return;
     }
@@ -129,6 +135,17 @@ void StandInServer::HandleLogin(Client& client, ByteReader fields) {
     for (const StandInTrack& track : organisation_.tracks)
         if (track.unit.fix.time != 0) client.output += PositionPacket(track.name, track.unit.fix);
     for (const StandInTrailer& trailer : organisation_.trailers) client.output += TrailerPacket(trailer);
+}
+
+void StandInServer::AnnounceAnew(Client& client, uint32_t now) {
+    constexpr uint32_t kAnewMs = 5000;
+    if (!ServerHas("announced-anew") || client.user.empty() || now - client.announcedAt < kAnewMs) return;
+    client.announcedAt = now;
+    for (StandInTrack track : organisation_.tracks) {
+        track.colour ^= 0x101010;
+        client.output += TrackSetupPacket(track) + TrackInfoPacket(track);
+    }
+    client.output += Packet(PacketType::SetupComplete);
 }
 
 // The packets that begin with the name of a track.

@@ -11,6 +11,7 @@
 #include "gateway/protocol.h"
 #include "samples/standin/organisation.h"
 #include "samples/standin/roads.h"
+#include "samples/standin/unfriendly.h"
 
 class StandInServer {
 public:
@@ -60,12 +61,15 @@ private:
     struct Client {
         int socket = -1;
         PacketStream input{Sender::Client};
-        std::string output = {};
+        std::string output = {};  // whole packets
+        UnfriendlyLine line = {};
+        std::string sent = {};  // as the line has let them pass
         std::string user = {};  // empty until the log-in is accepted
         bool refused = false;
         bool gone = false;
         uint32_t lastReceived = 0;
         uint32_t lastSent = 0;
+        uint32_t announcedAt = 0;
         FileAssembly upload = {};
     };
 
@@ -74,6 +78,7 @@ private:
     void Send(Client& client, uint32_t now);
     void Handle(Client& client, std::string_view packet);
     void HandleLogin(Client& client, ByteReader fields);
+    void AnnounceAnew(Client& client, uint32_t now);
     void HandleTrackPacket(Client& client, std::string_view packet);
     void HandleFileRequest(Client& client, ByteReader fields);
     void HandleUpload(Client& client, const FileBlock& block);

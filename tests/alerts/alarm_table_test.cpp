@@ -262,13 +262,9 @@ const Circumstance kCircumstances[] = {
     {"no sensors", Set<gTempSensorCount, 0>, kReading},
     {"events only recorded", [](const Case&) { gEventManagement.fill(0x55); },
      kEmergencies | kTyre | kIgnition | kEvent, kEmergencies | kTyre},
-    {"events not recorded",
-     [](const Case&) {
-         gEventManagement = {};
-         gEventManagement.back() = 1;
-     },
+    {"events not recorded", [](const Case&) { gEventManagement = {}; },
      kEmergencies | kTyre | kIgnition | kEvent, kEmergencies | kTyre, kAll},
-    {"nothing known of events", [](const Case&) { gEventManagement = {}; }, kTyre | kIgnition | kEvent, kTyre,
+    {"nothing known of events", [](const Case&) { gEventManagement = kUntoldEventManagement; }, kTyre | kIgnition | kEvent, kTyre,
      kAll & ~kEmergencies},
     {"route alerts off", Set<gShowRouteSchedAlerts, 0>, kRoute | kRouteReport},
     {"departure alerts off", Set<gLateDepartureAlerts, 0>, kDeparture | kDepartureReport},

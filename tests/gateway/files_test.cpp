@@ -17,7 +17,9 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/panel_layout.h"
 #include "tracks/list/panel.h"
@@ -593,6 +595,14 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     ASSERT_TRUE(program.LogIn("dana"));
     EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
     EXPECT_EQ(ReadWholeFile("messages.2.unsent"), "left by the next");
+}
+
+TEST(ServerFiles, OnAFullDiskTheOperatorLearnsThatInputsRaiseNoAlarm) {
+    ProgramWithServer program;
+    ReplaceFile(program.ServerFile("switches"), "$Panic\r\n");
+    const FullDisk full(0);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_NE(TakeNote().find("switches could not be written. Alarms of inputs will not come."), std::string::npos);
 }
 
 }  // namespace

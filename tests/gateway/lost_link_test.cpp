@@ -1,6 +1,7 @@
 // What the operator had when the link was lost, and what becomes of it.
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <set>
 
 #include "alerts/events/popups.h"
@@ -23,14 +24,17 @@
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/process.h"
+#include "platform/sound.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "shell/windows/unit_windows.h"
+#include "tests/support/folders.h"
 #include "tests/support/link_loss.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
@@ -52,6 +56,7 @@
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_command.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 
@@ -917,6 +922,36 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     ASSERT_TRUE(program.LogIn("omer"));
     EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kLossHead) + "Car2 has not acknowledged the outputs"});
     EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());
+}
+
+// Either the disk is full when the link comes back, or the server does not send these files again.
+TEST_F(LostLink, LeavesTheAlarmsOfInputsAndTheOptions) {
+    GiveCommand(kCmdDisconnect);
+    ReplaceFile(program.ServerFile("switches"), "$Panic\r\n");
+    ASSERT_TRUE(program.LogIn());
+    const std::string options = PackSettings();
+    for (const bool isDiskFull : {true, false}) {
+        Lose();
+        std::optional<FullDisk> disk;
+        if (isDiskFull) disk.emplace(0);
+        program.server.intercept = [=](std::string_view packet) {
+            return !isDiskFull && TypeOfPacket(packet) == PacketType::FileRequest &&
+                   (packet.find("switches") != packet.npos || packet.find(kSettingsFile) != packet.npos);
+        };
+        RunFor(130'000, 500);
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+        EXPECT_TRUE(AreSameSettings(options, PackSettings()));
+
+        GetSoundLog() = {};
+        gSoundOn = kOptionOn;
+        const std::string panic(AsText(ByteWriter().U8(0).U24(1).U24(1).U8(0).bytes));
+        StandInTrack& car = program.Vehicle("Car1");
+        car.unit.fix.time = CurrentUnixTime();
+        program.server.SendEvent(car, UnitEventReport(kInputsClass, 0, panic, car.unit.fix));
+        EXPECT_TRUE(TickUntil([] { return FindDialog("EMERGENCYEVENT") != nullptr; }));
+        EXPECT_EQ(GetSoundLog().looping, "input.wav");
+        DestroyWindow(FindDialog("EMERGENCYEVENT"));
+    }
 }
 
 }  // namespace

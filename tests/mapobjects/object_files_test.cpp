@@ -1,8 +1,5 @@
 // The files of the object document: their bytes, and that nothing saved is lost.
 #include <gtest/gtest.h>
-#include <sys/resource.h>
-
-#include <csignal>
 
 #include "base/byte_writer.h"
 #include "gateway/files/exchange.h"
@@ -11,7 +8,9 @@
 #include "mapobjects/objects/shape_records.h"
 #include "mapobjects/objects/text_labels.h"
 #include "model/login_state.h"
+#include "tests/support/folders.h"
 #include "tests/support/map_objects.h"
+#include "tests/support/unit.h"
 
 namespace {
 
@@ -49,18 +48,6 @@ void ReadFilesAnew() {
     OpenSegmentDb();
     OpenTextLabels();
 }
-
-// No file can grow beyond so many bytes while this lives.
-struct FullDisk {
-    rlimit before{};
-    explicit FullDisk(rlim_t bytes) {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit limit{bytes, before.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
-};
 
 TEST(ObjectFiles, IconsHaveTheirBytesAndTheirExport) {
     RunningProgram program;
@@ -266,6 +253,25 @@ TEST(ObjectFiles, AShapeAcrossLongitudeZeroIsFoundThere) {
     EXPECT_EQ(FindShapesAt({5000, 50}).size(), 1u);
     EXPECT_TRUE(FindShapesAt({5000, kHalfTurn}).empty());
     EXPECT_EQ(FindNearestShape(), (GeoPoint{5000, 100'000}));
+}
+
+TEST(ObjectFiles, TheServersCopyThatComesTwiceBringsNothingBack) {
+    LoggedInProgram program;
+    for (const char* name : {"a", "b"}) InsertClientObject(Icon(name));
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(DeleteClientObject(Icon("a")));
+    program.server.Broadcast(
+        FileBlockPacket("client.idb", kOwnFile, ReadWholeFile(program.ServerFile("client.idb", "dana")).value(), 0));
+    RunTicks(3);
+    EXPECT_EQ(Contents(), "b ");
+}
+
+TEST(ObjectFiles, AFullDiskDamagesNone) {
+    const FullDisk full(0);
+    RunningProgram program;
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{});
+    EXPECT_TRUE(TakeNote().find("tempcrd could not be written") != std::string::npos);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The folders that tests and benchmarks work with.
 #include "tests/support/folders.h"
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 
@@ -24,4 +25,15 @@ DataFolder::DataFolder() : path_(std::filesystem::temp_directory_path() / "ktz-t
 DataFolder::~DataFolder() {
     std::error_code ignored;
     std::filesystem::remove_all(path_, ignored);
+}
+
+FullDisk::FullDisk(rlim_t bytes) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before_);
+    const rlimit limit{bytes, before_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+}
+
+FullDisk::~FullDisk() {
+    setrlimit(RLIMIT_FSIZE, &before_);
 }

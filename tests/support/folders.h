@@ -1,6 +1,8 @@
 // The folders that tests and benchmarks work with.
 #pragma once
 
+#include <sys/resource.h>
+
 #include <string>
 
 // Absolute paths below the source tree and the build folder.
@@ -16,4 +18,14 @@ public:
 
 private:
     std::string path_;
+};
+
+// No file can grow beyond so many bytes while this lives.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t bytes);
+    ~FullDisk();
+
+private:
+    rlimit before_{};
 };

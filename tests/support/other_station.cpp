@@ -132,7 +132,7 @@ std::string FateOfAlarm(const std::string& vehicle, uint32_t time) {
     };
     const auto isUnwanted = [] {
         return gUserLevel == kServerLevel || gEventMessageLogOff ||
-               EmergencyOptions() != (kEventRecorded | kEventAlerts);
+               gEmergencyOptions != (kEventRecorded | kEventAlerts);
     };
     const bool unwanted = isUnwanted();
     const bool came = RunUntil([&] { return AdvanceClock(4), !gGatewayLoggedIn || isShown(); }, unwanted ? 0 : 30000);

@@ -10,6 +10,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/long_work.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -65,18 +66,6 @@ void Archive(const std::string& time = "", const std::string& folder = "old") {
 void AnswerClash(int answer, const char* dialogName = "BINCLASH") {
     WhenDialogOpens(dialogName, [=](HWND dialog) { ClickItem(dialog, answer); });
 }
-
-// No file may grow beyond this while it lives.
-struct FullDisk {
-    explicit FullDisk(rlim_t bytes) {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit limit{bytes, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
-    rlimit before{};
-};
 
 class HistoryFiles : public testing::Test {
 protected:

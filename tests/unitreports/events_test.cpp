@@ -122,7 +122,7 @@ TEST_P(Reports, AnEmergencyIsSeenAndHeard) {
     DestroyWindow(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
 
     // Without a time, a position, or any word from the organisation, it still shows, at the last known place.
-    gEventManagement = {};
+    gEventManagement = kUntoldEventManagement;
     ++fix.time;
     Send(Emergency(26));
     EXPECT_EQ(Activity().speed, 0);

@@ -4,6 +4,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "mapobjects/objects/client_objects.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -319,6 +320,22 @@ TEST_F(Terminal, ADriverMakesARegionOnceAndAPoint) {
         EXPECT_EQ(region->Centre(), last);
         DeleteAlertRegion("Without GP");
     }
+}
+
+// Units repeat their messages, and the log-in brings regions and icons late.
+TEST_F(Terminal, WhatADriverAsksForWaitsForTheServersFiles) {
+    program->server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    for (const uint8_t kind : {7, 9, 9})
+        DispatchUnitMessage(
+            -1,
+            Padded(Report(132).U8(0).U8(kind).Text("#Gate", 40).U32(fix.time).U32(fix.latitude).U32(fix.longitude), 84),
+            track);
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(SortedAlertRegionNames(), Texts{"Gate"});
+    EXPECT_EQ(ListClientObjectNames(), Texts{"Gate"});
+    EXPECT_EQ(gClientObjects.Records().size(), 1u);
 }
 
 }  // namespace

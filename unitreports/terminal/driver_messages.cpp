@@ -4,6 +4,7 @@
 #include "alerts/events/popups.h"
 #include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
+#include "alerts/regions/sets.h"
 #include "base/files.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
@@ -175,11 +176,13 @@ void CheckDriversPlace(const DriverMessage& message, int32_t placeNumber) {
 void AddRequestedRegion(const DriverMessage& message) {
     const std::string name = RequestedName(message).substr(0, kMaxRegionName);
     if (name.empty()) return;
-    if (FindAlertRegionByName(name) || name == kLockRegionName)
-        return PostIncomingMessage("Alert Name already  in use !!!", kTransientMessage);
-    if (const std::string objection = ObjectionToRegionName(name); !objection.empty())
-        return PostIncomingMessage(name + ": " + objection, kTransientMessage);
-    AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints(PlaceOf(message), kRequestedRadius)));
+    WhenChosenSetIsHere([name, place = PlaceOf(message)] {
+        if (FindAlertRegionByName(name) || name == kLockRegionName)
+            return PostIncomingMessage("Alert Name already  in use !!!", kTransientMessage);
+        if (const std::string objection = ObjectionToRegionName(name); !objection.empty())
+            return PostIncomingMessage(name + ": " + objection, kTransientMessage);
+        AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints(place, kRequestedRadius)));
+    });
 }
 
 void AddRequestedPoint(const DriverMessage& message) {
