@@ -365,6 +365,9 @@ TEST_F(OperatorChoice, WhatHeWritesGoesToTheVehicleToWhichHeHasGone) {
             const PositionFix fix = gTrackActivity[Live("Car2")].CurrentFix();
             DestroyWindow(FindDialog("EMERGENCYEVENT"));
             AddEventWarning("Car2", "PANIC", fix.time, {fix.latitude, fix.longitude});
+            const POINT place = MapPixel(fix);
+            Report("Car2", {place.x, place.y + 50});
+            Report("Truck1", place);  // since then
             ClickItem(FindDialog("EMERGENCYEVENT"), kGoToAlarmButton);
             EXPECT_NEAR(MarkedPixel().x, gViewWidth / 2, 1);
         },

@@ -228,6 +228,7 @@ void RegisterTracks() {
                       .stopped = TellWindowsTrackStopped,
                       .moved = ShowMove,
                       .regionsChecked = RefreshStillInAlertsRow,
+                      .chosen = [](int track) { SelectTrackInList(track); },
                       .discarding = ReleaseHistoryFiles,
                       .outOfMemory = TellNoMemoryForTrack};
     WhenTrackRenamed(MoveFilesOfRenamed);

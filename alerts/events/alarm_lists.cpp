@@ -197,21 +197,24 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
     return LPARAM(uint64_t{uint32_t(latitude)} << 32 | uint32_t(longitude));
 }
 
-void GoToPlace(HWND window, int32_t latitude, int32_t longitude, GoTo how) {
-    if (latitude == 0 && longitude == 0) return;
+void GoToPlace(HWND window, int track, GeoPoint place, GoTo how) {
+    if (place == GeoPoint{}) return;
     SetProp(window, kRowChosen, true);
     RunStep(AlarmStep::EndReplay);
-    if (how == GoTo::Centred) RecentreMap(latitude, longitude);
-    if (ShowMapPoint(latitude, longitude)) SetMarkedPoint(latitude, longitude);
+    if (how == GoTo::Centred) RecentreMap(place.lat, place.lon);
+    ShowMapPoint(place.lat, place.lon);
+    gTrackListener.chosen(track);  // it may have left that place, and another may stand there
 }
 
 void GoToTrack(HWND window, int track, GoTo how) {
     if (!IsTrack(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    GoToPlace(window, fix.latitude, fix.longitude, how);
+    GoToPlace(window, track, {fix.latitude, fix.longitude}, how);
 }
 
 void GoToPlaceOfRow(HWND window, GoTo how) {
-    if (const std::optional<ListRow> row = RequiredRow(window, kEventList))
-        GoToPlace(window, int32_t(row->data >> 32), int32_t(row->data), how);
+    const std::optional<ListRow> row = RequiredRow(window, kEventList);
+    if (!row) return;
+    const std::string vehicle = SplitFields(GetItemText(GetDlgItem(window, kEventList), row->index), '\t')[0];
+    GoToPlace(window, FindVehicle(vehicle), {int32_t(row->data >> 32), int32_t(row->data)}, how);
 }

@@ -63,7 +63,7 @@ void GoToAlert(HWND dialog, int track) {
     // Of a vehicle that is not followed, only the alarm tells where it has been since.
     const GeoPoint place = gOpenAlerts[dialog].place;
     const bool followed = IsTrack(track) && gTrackActivity[track].IsActive() && gTrackActivity[track].HasFix();
-    followed || place == GeoPoint{} ? GoToTrack(dialog, track) : GoToPlace(dialog, place.lat, place.lon);
+    followed || place == GeoPoint{} ? GoToTrack(dialog, track) : GoToPlace(dialog, track, place);
 }
 
 void CloseAlert(HWND dialog, int track) {

@@ -38,9 +38,12 @@ INT_PTR CrystalQueryDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
     }
     if (message == WM_INITDIALOG || id == kMarkButton)
         SetDlgItemText(dialog, kPositionField, PositionText(MarkedPoint()));
-    if (id == kSendButton)
-        ReportCrystalPointToDb(gMapCentreLat, gMapCentreLon, int(SelectedComboNumber(radii)),
+    if (id == kSendButton) {
+        // The mark may have moved since it was shown here.
+        const GeoPoint shown = ParsePositionText(GetDlgItemText(dialog, kPositionField)).value_or(MarkedPoint());
+        ReportCrystalPointToDb(shown.lat, shown.lon, int(SelectedComboNumber(radii)),
                                int(GetWindowLong(dialog, GWL_USERDATA)));
+    }
     if (id == kSendButton || id == IDCANCEL) DestroyWindow(dialog);
     return message == WM_COMMAND;
 }

@@ -52,10 +52,6 @@ void DeleteLastSign(Fits fits) {
     SignsChanged();
 }
 
-bool IsAtMark(const StreetSign& sign) {
-    return IsDrawnNear(sign.point.lat, sign.point.lon, {gMarkedPointX, gMarkedPointY}, kReachPixels);
-}
-
 // The gateway's overlay answers "area: 12 Street, city".
 std::string StreetOfOverlayText(std::string text) {
     if (const size_t colon = text.find(':'); colon != text.npos) text.erase(0, colon + 2);
@@ -69,10 +65,10 @@ INT_PTR DeleteSignDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 }
 
 // Answers with the id of a button of DELETESIGN.
-INT_PTR ChooseSignsToDelete(bool ask) {
+INT_PTR ChooseSignsToDelete(bool ask, bool oneIsMarked) {
     const bool several = gStreetSigns.size() > 1;
     const std::string caption = LoadResString(kDeleteCaption);
-    if (std::ranges::any_of(gStreetSigns, IsAtMark))
+    if (oneIsMarked)
         return ask && several ? DialogBoxParam("DELETESIGN", gMainWindow, DeleteSignDialogProc) : kOneSignButton;
     if (!ask || gStreetSigns.empty()) {
         MessageBox(gMainWindow, LoadResString(ask ? kNoSignsText : kNoSignThereText), caption, MB_ICONINFORMATION);
@@ -134,8 +130,11 @@ void DeleteStreetSignAt(int32_t latitude, int32_t longitude, const std::string& 
 }
 
 void DeleteStreetSigns(bool ask) {
-    const INT_PTR choice = ChooseSignsToDelete(ask);
-    if (choice == kOneSignButton) DeleteLastSign(IsAtMark);
+    const auto isMarked = [mark = MarkedPoint()](const StreetSign& sign) {  // it may move during a question
+        return IsDrawnNear(sign.point.lat, sign.point.lon, MapPixelOf(mark.lat, mark.lon), kReachPixels);
+    };
+    const INT_PTR choice = ChooseSignsToDelete(ask, std::ranges::any_of(gStreetSigns, isMarked));
+    if (choice == kOneSignButton) DeleteLastSign(isMarked);
     if (choice != kAllSignsButton) return;
     gStreetSigns.clear();
     SignsChanged();

@@ -100,9 +100,13 @@ TEST(MapNotes, ShowTheirPictureAndBringTheQueryMenu) {
     EXPECT_EQ(ItemTexts(query, 1003).at(4), "5 Miles");
     ChooseRow(query, 1003, 4);
     client.TakeLines();
+    const std::string shown = GetDlgItemText(query, 216);
+    const GeoPoint elsewhere = MapPointAt({300, 300});
+    ShowMapPoint(elsewhere.lat, elsewhere.lon, MarkedBy::Program);
     ClickItem(query, 284);
     const std::string line = client.NextLine();
     EXPECT_TRUE(line.starts_with("$CRYSTAL") && line.find("8000") != line.npos) << line;
+    EXPECT_NE(line.find(shown.substr(0, shown.find(','))), line.npos) << line << shown;
 
     AnswerNextPopupMenu(kCmdClearQuery);
     RightClick(gMainWindow, {300, 200});

@@ -134,9 +134,6 @@ TEST_F(LiveTrack, IsFollowedAlsoWhenItLeavesTheMapBelowAWindow) {
 TEST_F(LiveTrack, TakesTheMapAlongInOneDrawing) {
     gFollowedTrack = van;
     MoveTrackTo(van, 100, 100, 1);
-    const RECT map = ScreenRectOf(gMainWindow);
-    CreateWindow("STATIC", "Alarms", WS_POPUP | WS_CAPTION | WS_VISIBLE, map.left + gViewWidth / 2 - 150,
-                 map.top + gViewHeight / 2 - 75, 300, 150, gMainWindow);
     PumpMessages();
     int drawings = 0;
     SetPaintLayer(Layer::Landmarks, [&](HDC, const RECT&) { ++drawings; });
