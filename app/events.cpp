@@ -162,11 +162,11 @@ void OnLeftClick() {
 }
 
 bool OnRightClick() {
-    return ShowStopInfo() || OfferTrailerMenu() || ShowTrackMenu() || ShowStopPopupMenu() || ShowNearestTrackMenu();
+    return ShowStopInfo() || ShowTrailerPopupMenu() || ShowTrackMenu() || ShowStopPopupMenu() || ShowNearestTrackMenu();
 }
 
 void OnDoubleClick() {
-    RequestUpdateOfTrackAtMark() || ShowInfoOfIconAtMark() || ModifyShapeAtMark() || ConfirmAlertRegionAction();
+    RequestUpdateOfTrackAtMark() || ShowIconInfoAtMark() || ModifySelectedShape() || ConfirmAlertRegionAction();
 }
 
 void EditItemAtMark() {

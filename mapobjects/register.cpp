@@ -26,7 +26,7 @@ void RegisterMapObjects() {
 
     SetPaintLayer(Layer::PlaceTags, [](HDC dc, const RECT&) { DrawPlaceTags(dc); });
     RegisterDialog("NEWTAG", NewTagDialogProc);
-    SetCommand(kCmdDeleteTag, DeleteTagAtMark);
+    SetCommand(kCmdDeleteTag, DeleteTagAt);
 
     SetPaintLayer(Layer::StreetSigns, [](HDC dc, const RECT&) { DrawSignText(dc); });
     SetCommand(kCmdAddStreetSign, ShowStreetSignAtPoint);

@@ -42,7 +42,7 @@ int FirstTrackNamed(std::string_view name, Predicate counts) {
 }
 
 // Among equal names this is the place before the others.
-std::vector<int>::iterator PlaceInNameIndex(std::string_view name) {
+std::vector<int>::iterator FindTrackNameInsertPos(std::string_view name) {
     return std::lower_bound(gTrackNameIndex.begin(), gTrackNameIndex.end(), name,
                             [](int track, std::string_view sought) { return gTracks[track].name < sought; });
 }
@@ -141,7 +141,7 @@ int CreateTrack(std::string_view name, char kind) {
         gTrackActivity.emplace_back();
         gTracks.push_back(record);
         gTracksByName.emplace(record.name, track);
-        gTrackNameIndex.insert(PlaceInNameIndex(record.name), track);
+        gTrackNameIndex.insert(FindTrackNameInsertPos(record.name), track);
     } catch (const std::bad_alloc&) {
         std::erase_if(gTracksByName, [&](const auto& entry) { return entry.second == track; });
         gTracks.resize(track);
@@ -175,7 +175,7 @@ void RenameTrack(int track, std::string_view name) {
     std::erase(gTrackNameIndex, track);
     std::erase_if(gTracksByName, [&](const auto& entry) { return entry.second == track; });
     const std::string oldName = std::exchange(gTracks[track].name, std::string(name.substr(0, kMaxTrackName)));
-    gTrackNameIndex.insert(PlaceInNameIndex(gTracks[track].name), track);
+    gTrackNameIndex.insert(FindTrackNameInsertPos(gTracks[track].name), track);
     gTracksByName.emplace(gTracks[track].name, track);
     if (gTracks[track].name == oldName) return;
     for (const RenameListener tell : gRenameListeners) tell(track, oldName);

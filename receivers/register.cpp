@@ -11,7 +11,7 @@
 namespace {
 
 bool IsBaseStation(int port) {
-    return !gBaseStation.name.empty() && port == FindBaseReceiverPort();
+    return !gBaseStation.name.empty() && port == FindMarkedSlot();
 }
 
 void StartTsipReceiver(int port) {

@@ -92,7 +92,7 @@ void ClearAwayYesterday() {
 }
 
 // Whoever stays logged in over night needs the new schedules.
-void BeginRouteDay() {
+void DailyRouteCleanup() {
     static int64_t today = 0;
     const int64_t before = std::exchange(today, ScheduleDay());
     if (before == 0 || today <= before) return;
@@ -241,7 +241,7 @@ void RunRouteTasks() {
     if (gUserLevel == kServerLevel && gAfcMode) Every<EndStaleRoutes>(60);
     if (gBusLines.empty()) return;
 
-    if (!gLineDiagramOption) BeginRouteDay();
+    if (!gLineDiagramOption) DailyRouteCleanup();
     if (IsRouteOperator()) RunOperatorTasks();
     if (gWideRouteTolerance) ResetDailyRouteState();
     if (gUnitScheduleMode) Every<ExpireUnitScheduleEntries>(60);

@@ -182,8 +182,8 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
 
 }  // namespace
 
-void RaiseEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t reported,
-                       GeoPoint position, EventKind kind, const AlarmSound& sound) {
+void RecordEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t reported,
+                        GeoPoint position, EventKind kind, const AlarmSound& sound) {
     const int options = EventOptions(kind);
     const bool alert = options & kEventAlerts;
     if (!(options & kEventRecorded)) return;

@@ -41,8 +41,8 @@ int EventOptions(EventKind kind);
 // As these say, adds a line to today's event file, and a row to the popup of new events. Nothing for a track that the
 // operator has not chosen (IsTrackChosen), except an emergency that alerts. Where no event file takes it (track -1: the
 // vehicle is not set up), "Alarms" does. Time 0: it is not known.
-void RaiseEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t time, GeoPoint place,
-                       EventKind kind, const AlarmSound& sound = {});
+void RecordEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t time, GeoPoint place,
+                        EventKind kind, const AlarmSound& sound = {});
 
 // Raises an alarm in the list "Alarms", which opens even when pop-ups are hidden. It takes all that have no window of
 // their own.

@@ -106,7 +106,7 @@ INT_PTR DeleteAlertByNameDialogProc(HWND dialog, UINT message, WPARAM wParam, LP
     static std::vector<std::string> names;  // the data of a row counts in it
     StretchWithList(dialog, kRegionList, message, lParam);
     if (message == WM_INITDIALOG) {
-        names = SortedAlertRegionNames();
+        names = BuildSortedAlertNameList();
         for (size_t i = 0; i < names.size(); ++i)
             AddListRow(dialog, kRegionList, RegionLabel(*FindAlertRegionByName(names[i])), LPARAM(i));
     }

@@ -188,7 +188,7 @@ std::string FindAlertRegionAtPoint(int32_t latitude, int32_t longitude) {
     return names;
 }
 
-std::vector<std::string> SortedAlertRegionNames() {
+std::vector<std::string> BuildSortedAlertNameList() {
     std::vector<std::string> names;
     for (const AlertRegion& region : gSet.regions) names.push_back(region.Name());
     std::erase(names, "");

@@ -33,7 +33,7 @@ bool HitTestCurrentAlertRegion(const std::string& name, int32_t latitude, int32_
 std::string FindAlertRegionAtPoint(int32_t latitude, int32_t longitude);
 
 // The names of all regions, sorted and distinct.
-std::vector<std::string> SortedAlertRegionNames();
+std::vector<std::string> BuildSortedAlertNameList();
 
 // The display name of the first region that holds the point; empty when there is none.
 std::string AlertRegionNameAt(int32_t latitude, int32_t longitude);

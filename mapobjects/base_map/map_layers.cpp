@@ -132,7 +132,7 @@ int DrawVectorMaps(HDC dc, const RECT& update, bool withNames) {
                                 .names = true};
     return ForVisibleMaps([&](const MapListEntry& map) {
         const int result = DrawStreetsOf(map, drawing);
-        DrawMapLandmarks(map.path, dc, update);
+        DrawMapFileLandmarks(map.path, dc, update);
         return result;
     });
 }

@@ -17,8 +17,8 @@ void OpenShapeEditor(HWND owner, const std::optional<ShapeRow>& row = {});
 void PickIconForDrag(int x, int y);
 
 // For a double click, and for "Edit the selected item". False when no shown object of that kind lies at the mark.
-bool ShowInfoOfIconAtMark();
-bool ModifyShapeAtMark();
+bool ShowIconInfoAtMark();
+bool ModifySelectedShape();
 bool EditIconAtMark();
 bool EditShapeAtMark();
 bool EditTextAtMark();

@@ -131,7 +131,7 @@ void RegisterIcons() {
     SetSourceCommand(kCmdIconNames, ToggleIconSourceNames);
 }
 
-bool ShowInfoOfIconAtMark() {
+bool ShowIconInfoAtMark() {
     return WithShownIconAt(MarkedPixel(), LocateIconInAccess);
 }
 

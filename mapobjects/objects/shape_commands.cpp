@@ -67,7 +67,7 @@ void Delete(const ShapeRow& shape) {
     RedrawMap();
 }
 
-void ModifySelectedShape(const ShapeRow& shape) {
+void Modify(const ShapeRow& shape) {
     LocateShapeInAccess(shape);
     Edit(shape);
 }
@@ -126,8 +126,8 @@ void RegisterShapes() {
     });
 }
 
-bool ModifyShapeAtMark() {
-    return WithShownShapeAtMark(ModifySelectedShape);
+bool ModifySelectedShape() {
+    return WithShownShapeAtMark(Modify);
 }
 
 bool EditShapeAtMark() {

@@ -112,7 +112,7 @@ INT_PTR NewTagDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     return message == WM_INITDIALOG || message == WM_COMMAND;
 }
 
-void DeleteTagAtMark() {
+void DeleteTagAt() {
     constexpr int kReachAcross = 20, kReachDown = 6;
     const MapBounds box = BoxOfPixels(gMainView, gViewWidth, gViewHeight,
                                       {gMarkedPointX - kReachAcross, gMarkedPointY - kReachDown,

@@ -11,7 +11,7 @@ void DrawPlaceTags(HDC dc);
 
 // The operator adds a tag at the marked point, or deletes the one there.
 INT_PTR NewTagDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
-void DeleteTagAtMark();
+void DeleteTagAt();
 
 struct StreetSign {
     GeoPoint point;

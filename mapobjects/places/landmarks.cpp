@@ -85,7 +85,7 @@ RecordTable<LandmarkRecord> LoadMapLandmarks(const std::string& mapPath) {
     return LoadRecordTable<LandmarkRecord>(LandmarkFileOfMap(mapPath)).value_or(RecordTable<LandmarkRecord>());
 }
 
-void DrawMapLandmarks(const std::string& mapPath, HDC dc, const RECT& update) {
+void DrawMapFileLandmarks(const std::string& mapPath, HDC dc, const RECT& update) {
     if (AreLandmarksShown()) DrawLandmarks(LoadMapLandmarks(mapPath), dc, update);
 }
 

@@ -42,7 +42,7 @@ bool SaveLandmarkTypes(const std::vector<LandmarkTypeEntry>& types);
 // The table in the folder of a map; empty when there is none.
 std::string LandmarkFileOfMap(const std::string& mapPath);
 RecordTable<LandmarkRecord> LoadMapLandmarks(const std::string& mapPath);
-void DrawMapLandmarks(const std::string& mapPath, HDC dc, const RECT& update);
+void DrawMapFileLandmarks(const std::string& mapPath, HDC dc, const RECT& update);
 
 INT_PTR LandmarkTypesDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR GoToPointLandmarkDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

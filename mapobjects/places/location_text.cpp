@@ -23,7 +23,7 @@ constexpr int kStreetInAreaPixels = 5;      // inside an area a street is named 
 constexpr double kStreetInAreaMetres = 30;  // the same for signs and tips
 
 using Area = std::optional<AreaAtPoint>;
-using Street = std::optional<NearestStreet>;
+using Street = std::optional<PointAddressRecord>;
 
 std::string UpToComma(const std::string& text) {
     return {text.begin(), std::ranges::find(text, ',')};
@@ -73,7 +73,7 @@ struct Description {
     }
 };
 
-void AddShortAddress(Description& text, const NearestStreet& street) {
+void AddShortAddress(Description& text, const PointAddressRecord& street) {
     const bool numbered = street.houseNumber != 0 && !street.street.empty();
     if (numbered) {
         text.AddNumber(street.houseNumber);
@@ -86,7 +86,7 @@ void AddShortAddress(Description& text, const NearestStreet& street) {
     if (street.HasTwoCities()) text.display += "(" + street.secondCity + ")";
 }
 
-void AddFullAddress(Description& text, const NearestStreet& street) {
+void AddFullAddress(Description& text, const PointAddressRecord& street) {
     if (street.houseNumber != 0) text.AddNumber(street.houseNumber);
     text.display += ';';
     text.AddStreet(street.street);
@@ -101,7 +101,7 @@ void AddFullAddress(Description& text, const NearestStreet& street) {
 }
 
 // House number, street and city, each behind a comma.
-std::string AddressFields(const NearestStreet& street, int32_t latitude, int32_t longitude) {
+std::string AddressFields(const PointAddressRecord& street, int32_t latitude, int32_t longitude) {
     std::string text = ",";
     if (street.houseNumber != 0) text += EscapeText(street.prefix + std::to_string(street.houseNumber) + street.suffix);
     text += ',' + EscapeText(street.street) + ',' + EscapeText(street.CityOrSecond());

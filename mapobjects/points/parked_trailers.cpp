@@ -48,7 +48,7 @@ void DrawParkedTrailers(HDC dc, const RECT& update) {
     DrawPointObjects(dc, update, ParkedTrailers());
 }
 
-bool OfferTrailerMenu() {
+bool ShowTrailerPopupMenu() {
     gOfferedTrailer = TrailerAtMark();
     if (gOfferedTrailer.empty()) return false;
     const HMENU menu = CreatePopupMenu();

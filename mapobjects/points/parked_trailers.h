@@ -11,7 +11,7 @@ inline std::string gPendingTrailer;
 void DrawParkedTrailers(HDC dc, const RECT& update);
 
 // At the marked point. False when there is no trailer.
-bool OfferTrailerMenu();
+bool ShowTrailerPopupMenu();
 void TakeUpOfferedTrailer();
 
 void PlacePendingTrailer();

@@ -86,12 +86,12 @@ std::string Condition(const IconRow& row) {
                       SqlText(row.name), row);
 }
 
-std::string StateOf(const NearestStreet& street) {
+std::string StateOf(const PointAddressRecord& street) {
     return street.stateCode ? StateAbbreviation(street.stateCode) : FileNamePart(gVectorMapList[street.map].path);
 }
 
 // The format takes house number, street, city and state.
-std::string WithAddress(const char* format, const NearestStreet& street) {
+std::string WithAddress(const char* format, const PointAddressRecord& street) {
     return Format(format, street.houseNumber, SqlText(street.street), SqlText(street.CityOrSecond()),
                   SqlText(StateOf(street)));
 }

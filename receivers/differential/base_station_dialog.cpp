@@ -65,7 +65,7 @@ void Confirm(HWND dialog) {
 
     gBaseStation.name = name;
     gBaseStation.position = GeodeticToEcef(latitude, longitude);
-    const int port = FindBaseReceiverPort();
+    const int port = FindMarkedSlot();
     if (port >= 0) PortDeviceCode(port) == kDeviceTsip ? StartTsipBaseStation(port) : StartBinaryBaseStation(port);
     DestroyWindow(dialog);
 }

@@ -37,7 +37,7 @@ bool DrawAlert(const std::string& line, std::vector<AlertRegion>& regions) {
 }  // namespace
 
 std::string HandleGetAlertList(const DbRequest&) {
-    const std::vector<std::string> names = SortedAlertRegionNames();
+    const std::vector<std::string> names = BuildSortedAlertNameList();
     if (names.empty()) return DbAnswer("Get-L-Alert-List", "N");
     std::string list;
     for (const std::string& name : names) list += name + ',';

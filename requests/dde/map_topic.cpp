@@ -144,7 +144,7 @@ std::string TrackNames(Test belongs) {
 
 std::string RegionNames() {
     std::string names;
-    for (const std::string& name : SortedAlertRegionNames()) names += GetAlertDisplayName(name) + ';';
+    for (const std::string& name : BuildSortedAlertNameList()) names += GetAlertDisplayName(name) + ';';
     return names;
 }
 

@@ -181,7 +181,7 @@ void RegisterPluginCommands() {
 
 void SendAlertStateToPlugins() {
     std::string names;
-    for (const std::string& name : SortedAlertRegionNames()) names += name + ';';
+    for (const std::string& name : BuildSortedAlertNameList()) names += name + ';';
     if (!names.empty()) SendToPlugins("Alert Names:" + names);
 
     for (int track = 0; track < gTrackCount; ++track) {

@@ -44,7 +44,7 @@ std::string Signature() {
 
 void TellAlertList(const Command&) {
     std::string text = "Alerts:";
-    for (const std::string& name : SortedAlertRegionNames()) text += name + '-' + GetAlertDisplayName(name) + ';';
+    for (const std::string& name : BuildSortedAlertNameList()) text += name + '-' + GetAlertDisplayName(name) + ';';
     SendToPlugins(text);
 }
 

@@ -36,7 +36,7 @@ struct LastAnswer {
     }
 };
 
-LastAnswer<NearestStreet> gNearStreet, gFarStreet;
+LastAnswer<PointAddressRecord> gNearStreet, gFarStreet;
 LastAnswer<AreaAtPoint> gArea;
 
 bool Reaches(const MapListEntry& map, const MapBounds& box) {
@@ -51,14 +51,14 @@ std::optional<StreetAddressRecord> AskMap(const MapListEntry& map, const Questio
     return address ? address : FindAddressAtPoint(map.path, lat, lon, question.radius, {}, question.namedOnly);
 }
 
-std::optional<NearestStreet> SearchStreets(const Question& question, double metresPerScaleUnit) {
+std::optional<PointAddressRecord> SearchStreets(const Question& question, double metresPerScaleUnit) {
     const MapBounds box = BoxAround(question.point, question.radius);
-    std::optional<NearestStreet> nearest, drawn;
+    std::optional<PointAddressRecord> nearest, drawn;
     for (int index = 0; index < std::ssize(gVectorMapList); ++index) {
         const MapListEntry& map = gVectorMapList[index];
         auto address = Reaches(map, box) ? AskMap(map, question) : std::nullopt;
         if (!address || address->distance >= (nearest ? nearest->distance : question.radius)) continue;
-        nearest = NearestStreet{std::move(*address), index};
+        nearest = PointAddressRecord{std::move(*address), index};
         if (gMapScale >= map.showFrom * metresPerScaleUnit && gMapScale <= map.showTo * metresPerScaleUnit)
             drawn = nearest;
     }
@@ -78,17 +78,18 @@ std::optional<AreaAtPoint> SearchAreas(const Question& question) {
 
 }  // namespace
 
-std::optional<NearestStreet> FindNearestStreet(int32_t latitude, int32_t longitude, double radius, bool namedOnly) {
+std::optional<PointAddressRecord> FindNearestStreet(int32_t latitude, int32_t longitude, double radius,
+                                                    bool namedOnly) {
     return gNearStreet.To({{latitude, longitude}, radius, namedOnly},
                           [](const Question& question) { return SearchStreets(question, kMetresPerMile); });
 }
 
-std::optional<NearestStreet> FindStreetPointedAt(int32_t latitude, int32_t longitude) {
+std::optional<PointAddressRecord> FindStreetPointedAt(int32_t latitude, int32_t longitude) {
     const double metres = PixelsToMetres(gMainView, gViewWidth, gViewHeight, kPointedAtPixels);
     return FindNearestStreet(latitude, longitude, std::max(metres, kOnStreetMetres));
 }
 
-std::optional<NearestStreet> FindNearestStreetFixed(int32_t latitude, int32_t longitude) {
+std::optional<PointAddressRecord> FindNearestStreetFixed(int32_t latitude, int32_t longitude) {
     return gFarStreet.To({{latitude, longitude}, kWideSearchMetres, true},
                          [](const Question& question) { return SearchStreets(question, kMetresPerScaleMile); });
 }

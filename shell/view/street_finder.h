@@ -5,7 +5,7 @@
 
 #include "mapengine/draw/polygon_layer.h"
 
-struct NearestStreet : StreetAddressRecord {
+struct PointAddressRecord : StreetAddressRecord {
     int map = 0;  // its place in gVectorMapList
 
     const std::string& CityOrSecond() const { return city.empty() ? secondCity : city; }
@@ -21,14 +21,14 @@ constexpr double kOnStreetMetres = 60;
 
 // The nearest street closer than `radius` metres. One on a map that is drawn at the present scale wins over a nearer
 // one of a later map that is not.
-std::optional<NearestStreet> FindNearestStreet(int32_t latitude, int32_t longitude, double radius = kOnStreetMetres,
-                                               bool namedOnly = false);
+std::optional<PointAddressRecord> FindNearestStreet(int32_t latitude, int32_t longitude,
+                                                    double radius = kOnStreetMetres, bool namedOnly = false);
 
 // The street that the operator sees at the point: the radius grows with the scale of the main map.
-std::optional<NearestStreet> FindStreetPointedAt(int32_t latitude, int32_t longitude);
+std::optional<PointAddressRecord> FindStreetPointedAt(int32_t latitude, int32_t longitude);
 
 // The wide search, for a point far from every street: the nearest named one within 25 km.
-std::optional<NearestStreet> FindNearestStreetFixed(int32_t latitude, int32_t longitude);
+std::optional<PointAddressRecord> FindNearestStreetFixed(int32_t latitude, int32_t longitude);
 
 // Of the first map that has an area there.
 std::optional<AreaAtPoint> FindAreaForPoint(int32_t latitude, int32_t longitude);

@@ -146,7 +146,7 @@ TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
     TypeInto(FindDialog("EDITALERT"), kName, "Yard2");
     ClickItem(FindDialog("EDITALERT"), IDOK);
     OpenAlertRegions();
-    ASSERT_EQ(SortedAlertRegionNames(), (Texts{"Taken", "Yard2"}));
+    ASSERT_EQ(BuildSortedAlertNameList(), (Texts{"Taken", "Yard2"}));
     AlertRegion renamed = *FindAlertRegionByName("Yard2");
     renamed.record.name[4] = 0;
     EXPECT_EQ(std::memcmp(&renamed.record, &r, sizeof r), 0);
@@ -264,7 +264,7 @@ TEST(RegionCommands, FindDragAnnounceAndDelete) {
         ClickItem(dialog, IDCANCEL);
     });
     GiveCommand(kCmdDeleteAlertByName);
-    ASSERT_EQ(SortedAlertRegionNames(), Texts{"Away"});
+    ASSERT_EQ(BuildSortedAlertNameList(), Texts{"Away"});
     WhenDialogOpens("SELECTITEMNAME", [](HWND dialog) { DoubleClickRow(dialog, kList, 0); });
     GiveCommand(kCmdGoToAlertRegion);
     EXPECT_EQ(RegionAtPixel(gViewWidth / 2, gViewHeight / 2), "Away");

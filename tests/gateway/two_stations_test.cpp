@@ -55,7 +55,7 @@ IconRow Icon(const std::string& name, int north) {
 
 Texts NamesOf(const std::string& kind) {
     Texts names;
-    if (kind == "region") return SortedAlertRegionNames();
+    if (kind == "region") return BuildSortedAlertNameList();
     if (kind == "icon") return ListClientObjectNames();
     if (kind == "message") return ReadMessageList();
     if (kind == "user")

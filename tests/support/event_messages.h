@@ -10,6 +10,6 @@ inline void RecordEventMessage(const std::string& text, uint32_t time, int32_t l
                                bool alert, int kind) {
     const auto settings = gEventManagement;
     gEventManagement.fill(alert ? 0xFF : 0x55);
-    RaiseEventMessage(track, "", text, time, {latitude, longitude}, EventKind(kind));
+    RecordEventMessage(track, "", text, time, {latitude, longitude}, EventKind(kind));
     gEventManagement = settings;
 }

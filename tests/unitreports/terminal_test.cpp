@@ -305,7 +305,7 @@ TEST_F(Terminal, ADriverMakesARegionOnceAndAPoint) {
     for (const char* text : {"no name", "new#Warehouse 12", "#Warehouse 13"}) SendFreeText(7, text);
     EXPECT_EQ(TakeNote(), "Alert Name already  in use !!!");
     SendFreeText(7, std::string("#") + kLockRegionName);
-    ASSERT_EQ(SortedAlertRegionNames(), Texts{"Warehouse "});
+    ASSERT_EQ(BuildSortedAlertNameList(), Texts{"Warehouse "});
     EXPECT_NEAR(AlertRegions()[0].Radius(), 250, 1);
     for (int i = 0; i < 2; ++i) SendFreeText(9, "#Pothole in the road 7");
     EXPECT_TRUE(HoldInOrder({ReadWholeFile("client.idb").value_or("")}, {"Pothole in the road"}));
@@ -333,7 +333,7 @@ TEST_F(Terminal, WhatADriverAsksForWaitsForTheServersFiles) {
             track);
     RunFor(31'000, 500);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
-    EXPECT_EQ(SortedAlertRegionNames(), Texts{"Gate"});
+    EXPECT_EQ(BuildSortedAlertNameList(), Texts{"Gate"});
     EXPECT_EQ(ListClientObjectNames(), Texts{"Gate"});
     EXPECT_EQ(gClientObjects.Records().size(), 1u);
 }

@@ -59,7 +59,7 @@ void ConnectDataLink(int track) {
         case kTcpIpUnit:
             activity.sourcePort = kGatewaySource;
             activity.lineState = kAnnounced;
-            AskClientsForPositions(track);
+            SendRemoteSetLine(track);
             break;
     }
 }

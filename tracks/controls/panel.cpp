@@ -33,9 +33,9 @@ constexpr int kCaptionPadding = 16;
 constexpr int kLongestShortMessage = 30;
 
 // The place in this list is the number of the command; the first line is only the title.
-constexpr const char* kSatelliteCommands[] = {"D+",        "Monitor",       "Activate",   "Position",
-                                              "Reset GPS", "Deactivate",    "Message...", "Long Message...",
-                                              "Config...", "I/O Status...", "OutPuts..."};
+constexpr const char* InMarSatCommandList[] = {"D+",        "Monitor",       "Activate",   "Position",
+                                               "Reset GPS", "Deactivate",    "Message...", "Long Message...",
+                                               "Config...", "I/O Status...", "OutPuts..."};
 
 std::map<int, TrackCommand> gCommands;
 
@@ -90,7 +90,7 @@ void Initialise(HWND panel) {
     SubclassWindow(GetDlgItem(panel, kMessageField), MessageFieldProc);
     const HWND satellite = GetDlgItem(panel, kSatelliteCombo);
     int number = 0;
-    for (const char* text : kSatelliteCommands) AddComboItem(satellite, text, number++);
+    for (const char* text : InMarSatCommandList) AddComboItem(satellite, text, number++);
     SendMessage(satellite, CB_SETCURSEL, 0);
 }
 

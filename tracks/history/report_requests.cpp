@@ -126,7 +126,7 @@ INT_PTR ReportProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARA
     return TRUE;
 }
 
-HWND OpenProgressWindow(size_t vehicles) {
+HWND OpenReportProgress(size_t vehicles) {
     const HWND window = CreateDialogParam("KELVORPT", gMainWindow, ReportProgressDialogProc);
     SetDlgItemInt(window, kFileCount, vehicles);
     SendDlgItemMessage(window, kProgressBar, PBM_SETRANGE, 0, MAKELPARAM(0, kProgressSteps));
@@ -138,7 +138,7 @@ struct RunningJob {
     Job job;
     File output = OpenOutput(job);
     ReportWriter report{output};
-    HWND window = output && job.showsProgress ? OpenProgressWindow(job.vehicles.size()) : nullptr;
+    HWND window = output && job.showsProgress ? OpenReportProgress(job.vehicles.size()) : nullptr;
     size_t begun = 0;                        // of the vehicles
     std::unique_ptr<VehicleReport> lines{};  // of the last of these, until it is done
 

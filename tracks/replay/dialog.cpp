@@ -99,15 +99,15 @@ void ChooseSpan(HWND dialog, int track, uint8_t choice) {
     if (choice != kSpanBetweenTimes) ShowReplayRecord(track);
 }
 
-std::optional<uint32_t> ReadTime(HWND dialog, int id, int errorText) {
+std::optional<uint32_t> ParseDialogDateTime(HWND dialog, int id, int errorText) {
     const auto time = ParseHistoryTime(GetDlgItemText(dialog, id), id == kEndTime);
     if (!time) MessageBox(dialog, LoadResString(errorText), "");
     return time;
 }
 
 void ApplyReplayTimes(HWND dialog, int track) {
-    const auto start = ReadTime(dialog, kStartTime, kTextBadStart);
-    const auto end = start ? ReadTime(dialog, kEndTime, kTextBadEnd) : std::nullopt;
+    const auto start = ParseDialogDateTime(dialog, kStartTime, kTextBadStart);
+    const auto end = start ? ParseDialogDateTime(dialog, kEndTime, kTextBadEnd) : std::nullopt;
     if (!end) return;
     const int32_t first = FindHistoryOffsetByTime(gTracks[track].name, std::min(*start, *end));
     const int32_t last = FindHistoryOffsetByTime(gTracks[track].name, std::max(*start, *end));

@@ -44,7 +44,7 @@ void RequestUnitPosition(int track) {
     SendToUnit(track, BlankUnitMessage(kAskPositionType));
 }
 
-void AskClientsForPositions(int track) {
+void SendRemoteSetLine(int track) {
     BroadcastDbMessage(DbLine("$Remote-Set,%s,30", gTracks[track].unitText));
 }
 

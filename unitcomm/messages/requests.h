@@ -29,7 +29,7 @@ bool TakeAnswer(int track, uint8_t type);
 void RequestUnitPosition(int track);
 
 // Has the database clients report the unit, which only they can reach, every half minute.
-void AskClientsForPositions(int track);
+void SendRemoteSetLine(int track);
 
 // Asks for the state of the unit's inputs, until it answers.
 void RequestUnitInputs(int track);

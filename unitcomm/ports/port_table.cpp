@@ -139,7 +139,7 @@ int FindKtzModemPort() {
 int FindSmsModemPort() {
     return FindPort({kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12});
 }
-int FindBaseReceiverPort() {
+int FindMarkedSlot() {
     return FindPort({kDeviceTsip, kDeviceBaseReceiver});
 }
 int FindMpt1327Port(bool quietly) {

@@ -122,7 +122,7 @@ void FreeAllPortLines();
 int FindMap27Port();
 int FindKtzModemPort();
 int FindSmsModemPort();
-int FindBaseReceiverPort();
+int FindMarkedSlot();  // of a receiver that can be a base station
 // The same; when there is none the operator is told, unless `quietly`.
 int FindMpt1327Port(bool quietly = false);
 int FindTetraPort(bool quietly = false);

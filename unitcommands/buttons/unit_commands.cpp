@@ -108,7 +108,7 @@ void LiveQuery(int track) {
     } else if (model == kBenefonUnit) {
         SendSmsText(record.unitText, "?LOC");
     } else if (model == kTcpIpUnit) {
-        AskClientsForPositions(track);
+        SendRemoteSetLine(track);
     } else if (PortDeviceCode(port) == kDeviceMptKenwood) {
         SendMptStatus(port, track, MptStatus::AskPosition);
     } else {

@@ -38,7 +38,7 @@ void FillCounters(HWND window) {
 }
 
 void Fill(HWND window, int) {
-    gRegionNames = SortedAlertRegionNames();
+    gRegionNames = BuildSortedAlertNameList();
     for (size_t i = 0; i < gRegionNames.size(); ++i)
         AddListRow(window, kRegionList, RegionLabel(*FindAlertRegionByName(gRegionNames[i])), LPARAM(i));
     for (int track = 0; track < gTrackCount; ++track)

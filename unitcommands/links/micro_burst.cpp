@@ -32,7 +32,7 @@ void Send(HWND window, int track) {
     SendNow(track, command);
 }
 
-void ShowIdentity(const UnitMessageView& report, int track) {
+void ShowMicroBurstConfig(const UnitMessageView& report, int track) {
     const std::string unitId = report.text(1, kNameRoom);
     const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
     const HWND window = OpenInPlaceOf({kWindow}, named < 0 ? track : named, kWindow);
@@ -54,7 +54,7 @@ void HandleMicroBurstReport(int, const UnitMessageView& report, int track) {
         PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
                             kTransientMessage);
     } else if (TakeAnswer(track, kMicroBurstType)) {
-        ShowIdentity(report, track);
+        ShowMicroBurstConfig(report, track);
     }
 }
 

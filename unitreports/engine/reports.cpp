@@ -132,7 +132,7 @@ bool RecordOrTellPlugins(const EngineSample& sample, const std::string& text) {
     if (!IsTrack(sample.track)) return false;
     const bool recorded = EventOptions(EventKind::Engine) & kEventRecorded;
     if (recorded)
-        RaiseEventMessage(sample.track, "", text, sample.time, {sample.latitude, sample.longitude}, EventKind::Engine);
+        RecordEventMessage(sample.track, "", text, sample.time, {sample.latitude, sample.longitude}, EventKind::Engine);
     else
         SendToPlugins(Format("Engine Event:%s,%s,%ld", gTracks[sample.track].name, text, sample.time));
     return !recorded && IsTrack(sample.track);

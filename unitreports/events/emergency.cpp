@@ -90,8 +90,8 @@ void RaiseEmergency(bool masked, const UnitMessageView& message, int track, cons
                            : emergency.positionValid || last == GeoPoint{} ? emergency.position
                                                                            : last;
     if (gOrgMessagingMode) return ShowUnitEmergencyWindow(sender, place, TimeOrNow(emergency.time));
-    RaiseEventMessage(gEventMessageLogOff ? -1 : track, sender, LoadPassedOnString(kEmergencyText), emergency.time,
-                      place, EventKind::Emergency, kEmergencySound);
+    RecordEventMessage(gEventMessageLogOff ? -1 : track, sender, LoadPassedOnString(kEmergencyText), emergency.time,
+                       place, EventKind::Emergency, kEmergencySound);
 }
 
 void RegisterEmergencyReport() {

@@ -137,7 +137,7 @@ void HandleUnitEventReport(int port, const UnitMessageView& message, int track) 
 }
 
 void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text) {
-    if (IsTrack(track)) RaiseEventMessage(track, "", text, event.time, {event.latitude, event.longitude}, kind);
+    if (IsTrack(track)) RecordEventMessage(track, "", text, event.time, {event.latitude, event.longitude}, kind);
 }
 
 void RegisterUnitEvents() {

@@ -22,7 +22,7 @@ constexpr const char* kPressureLevels[] = {" L1", " L2", " L3", " H"};
 constexpr double kPsiPerKilopascal = 0.14545454545454545;
 
 void Raise(const RelayText& relay, const std::string& text, EventKind kind, const AlarmSound& sound = {}) {
-    RaiseEventMessage(relay.track, relay.vehicle, text, relay.time, {relay.latitude, relay.longitude}, kind, sound);
+    RecordEventMessage(relay.track, relay.vehicle, text, relay.time, {relay.latitude, relay.longitude}, kind, sound);
 }
 
 // Of the fields that stars part, the second is the pressure, and the fourth to sixth temperature, alarms and wheel.
