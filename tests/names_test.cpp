@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "model/bus_lines.h"
+#include "model/track_letters.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "requests/plugins/callbacks.h"
@@ -213,6 +214,23 @@ TEST(Names, OfTwoRenamesThatMeetTheOneThatTheServerTookHolds) {
     omer.Send(PacketType::Rename, ByteWriter().Text("Car2", 17).Text("Ambu", 17));
     EXPECT_EQ(std::pair(Live("Car1"), Live("Ambu")), std::pair(first, second));
     EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Ambu after all. The server has not taken the name."});
+}
+
+TEST(Names, ANewVehicleMayGetTheOneThatWasJustChanged) {
+    Fleet fleet({"Car1"});
+    EXPECT_EQ(SendTrackRename("Car1", "Old"), "");
+    RunTicks(3);
+    const std::string unit = gTracks[Live("Old")].unitId;
+    const ByteWriter info = ByteWriter()
+                                .Text("Car1", kNameField)
+                                .U8(kVariableIpLink)
+                                .Text("77", kUnitIdField)
+                                .U32(77)
+                                .Text("", kUnitAddressField);
+    fleet.server.Broadcast(TrackSetupPacket({.name = "Car1"}) + Packet(PacketType::TrackInfo, info));
+    RunTicks(3);
+    ASSERT_GE(Live("Car1"), 0);
+    EXPECT_EQ(std::pair(gTracks[Live("Car1")].unitId, gTracks[Live("Old")].unitId), std::pair(std::string("77"), unit));
 }
 
 TEST(Names, AVehicleThatAnotherStationCallsAlertsLeavesTheRegionsTheirSounds) {

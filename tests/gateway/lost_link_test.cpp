@@ -446,7 +446,7 @@ TEST_F(LostLink, LeavesItKnownHowManyInputsAUnitHas) {
     EXPECT_EQ(change(false), 2);
 }
 
-// Also one that has got another unit meanwhile.
+// Also one that has got another unit meanwhile, while a new vehicle has got its former name.
 TEST_F(LostLink, LeavesAVehicleTheNameThatTheServerHasHeard) {
     const int car = Live("Car1");
     for (const bool heard : {false, true}) {
@@ -457,6 +457,7 @@ TEST_F(LostLink, LeavesAVehicleTheNameThatTheServerHasHeard) {
         Lose();
         EXPECT_EQ(SendTrackRename("Taxi", "Van"), "You are not logged in.");
         program.Vehicle(heard ? "Taxi" : "Car1").unitNumber = 0;
+        if (heard) program.server.Organisation().tracks.push_back({.name = "Car1"});
         MessageBoxTexts().clear();
         AdvanceClock(600'000);
         ASSERT_TRUE(TickUntil(IsLoginComplete));

@@ -44,12 +44,16 @@ bool gProgressShown = false;
 struct OurRename {
     std::string before;
     DWORD sentAt = 0;
-
-    // Later a vehicle of the name before is another one. A lost link leaves it open until all are announced.
-    bool IsRecent() const { return !gGatewayTracksReady || GetTickCount() - sentAt < 60'000; }
 };
-// By track, until the server uses the new name. It refuses one when another station was faster.
-std::map<int, OurRename> gOurRenames;
+std::map<int, OurRename> gOurRenames;  // by track
+
+// Those that the server may not have read yet, for the link has not lived on behind them. It refuses one when another
+// station was faster.
+std::map<int, OurRename> RecentRenames() {
+    std::erase_if(gOurRenames,
+                  [](const auto& one) { return GetTickCount() - one.second.sentAt > kSilenceMs + kKeepAliveMs; });
+    return gOurRenames;
+}
 
 void Activate(int track) {
     ResetTrackActivity(track);
@@ -115,7 +119,7 @@ void GiveName(int track, const std::string& name) {
 // Another vehicle has got the name. The server also takes one that differs only in its letter case, but one history
 // would hold both vehicles.
 void GiveWay(const std::string& name) {
-    for (const auto& [track, rename] : std::map(gOurRenames)) {
+    for (const auto& [track, rename] : RecentRenames()) {
         const std::string ours = gTracks[track].name;
         if (!EqualsNoCase(ours, name)) continue;
         gOurRenames.erase(track);
@@ -129,7 +133,8 @@ void HandleRename(std::string_view packet) {
     const std::string oldName = ReadField(body, kNameField), name = ReadField(body, kNameField);
     const int track = FindServerTrack(oldName);
     if (track < 0 || name.empty() || gTracks[track].name == name) return;  // the last: ours, sent back to us
-    if (gOurRenames.erase(track)) TellOfRefusedName(name, gTracks[track].name);
+    if (gTracks[track].name != oldName) TellOfRefusedName(name, gTracks[track].name);
+    gOurRenames.erase(track);
     GiveWay(name);
     if (FindTrackByName(name, kGatewayTrack) < 0) Rename(track, name);
 }
@@ -165,7 +170,7 @@ void HandleTrackSetup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     if (name.empty()) return;
-    int track = FindServerTrack(name);
+    int track = FindTrackByName(name, kGatewayTrack);  // a new one may have got a name that we have just changed
     if (track < 0) track = CreateAnnouncedTrack(name);
     if (track < 0) return;
 
@@ -234,7 +239,7 @@ std::map<int, std::string> AnnouncedNames() {
         ByteReader body = PacketBody(one.packet);
         const std::string name = ReadField(body, kNameField);
         others.insert(name);
-        if (one.take != HandleTrackInfo) continue;
+        if (one.take != HandleTrackInfo || name.empty()) continue;
         TrackRecord unit;
         ReadUnit(body, unit);
         int track = FindTrackByName(name, kGatewayTrack);
@@ -242,8 +247,11 @@ std::map<int, std::string> AnnouncedNames() {
         if (track >= 0 && !unit.unitId.empty() && names[track] != gTracks[track].name) names[track] = name;
     }
     for (const auto& [track, name] : names) others.erase(name);
-    for (const std::string& name : others)
-        if (const int track = FindServerTrack(name); track >= 0) names.try_emplace(track, name);
+    const auto find = [&](int track, const std::string& name) {
+        if (gTracks[track].kind == kGatewayTrack && !names.contains(track) && others.erase(name)) names[track] = name;
+    };
+    for (int track = 0; track < gTrackCount; ++track) find(track, gTracks[track].name);
+    for (const auto& [track, rename] : gOurRenames) find(track, rename.before);
     return names;
 }
 
@@ -300,9 +308,7 @@ void RegisterTrackSetupPackets() {
     SetStep(LinkDownStep::FadeTrackList, [] {
         gAnnouncements.clear();
         gEarlyTraffic.clear();
-        std::erase_if(gOurRenames, [](const auto& one) {  // those that have arrived, for the link has lived on
-            return GetTickCount() - one.second.sentAt > kSilenceMs + kKeepAliveMs;
-        });
+        gOurRenames = RecentRenames();  // these stay open until all vehicles are announced
         // Nobody will tell us what a colleague releases meanwhile. And plug-ins begin anew.
         for (TrackActivity& activity : gTrackActivity) {
             activity.lineBlocked = false;
@@ -321,11 +327,9 @@ void TakeWhenAnnounced(GatewayPacketHandler take, std::string_view packet) {
 }
 
 int FindServerTrack(std::string_view name) {
-    const int track = FindTrackByName(name, kGatewayTrack);
-    if (gGatewayTracksReady) gOurRenames.erase(track);  // it has arrived
-    if (track >= 0) return track;
-    for (const auto& [renamed, rename] : gOurRenames)
-        if (rename.before == name && rename.IsRecent()) return renamed;
+    if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0) return track;
+    for (const auto& [track, rename] : RecentRenames())
+        if (rename.before == name) return track;
     return -1;
 }
 
@@ -352,7 +356,7 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     if (!gGatewayTracksReady) return Translate("You are not logged in.");
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
     const bool isServerBehind = HasQueuedSocketData(gGatewaySocket) || HasUnconfirmedBytes(gGatewaySocket);
-    for (const auto& [renamed, rename] : gOurRenames)
+    for (const auto& [renamed, rename] : RecentRenames())
         if (isServerBehind && (renamed == track || rename.before == name))
             return Translate("The last new name is still on its way to the server.");
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), gTracks[track].name, name)});
