@@ -168,11 +168,31 @@ int DrawBox(HDC dc, int left, int top, int height, const std::string& text, COLO
     return box.right;
 }
 
+void DrawArrivals(HDC dc, const Rail& rail, int mode) {
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 1, GetSysColor(COLOR_GRAYTEXT)));
+    SetTextColor(dc, kBlack);
+    for (const LineStopRecord& stop : rail.way.stops) {
+        if (!stop.diagramStop) continue;
+        std::vector<std::pair<std::string, COLORREF>> boxes;
+        const auto add = [&](int minutes, COLORREF ground) {
+            boxes.emplace_back(minutes < kNoBusExpected ? std::to_string(minutes) : "99999",
+                               minutes < kNoBusExpected ? ground : kNoBusBox);
+        };
+        if (mode & 1) add(stop.nextArrival, stop.nextArrival < kSoonMinutes ? kSoonBox : kWhite);
+        if (mode & 2) add(stop.followingArrival, kFollowingBox);
+        int left = rail.X(stop.share);
+        for (const auto& box : boxes) left -= GetTextExtent(dc, box.first).cx / 2 + 3;
+        for (const auto& [text, ground] : boxes)
+            left = DrawBox(dc, left, rail.Y(rail.layout.arrival), kSmallFont, text, ground);
+    }
+}
+
 // The label follows its bus, but keeps within the row. Where buses crowd, it lies above its own, or below.
 void DrawBusLabel(HDC dc, const Rail& rail, int track, std::vector<RECT>& taken) {
-    constexpr int kMostMoves = 2;
+    constexpr int kMostMoves = 2, kLabelGap = 6;  // which leaves the minutes of its stop in sight
     const TrackActivity& bus = gTrackActivity[track];
-    const RECT place = rail.BusRect(track);
+    RECT place = rail.BusRect(track);
+    InflateRect(&place, kLabelGap, 0);
     const bool offSchedule = bus.offScheduleFlag == kLate || bus.offScheduleFlag == kEarly;
     const std::string& name = gTracks[track].name;
     const std::string text = offSchedule ? Format("%s(%d)", name, std::abs(int64_t{bus.minutesOffSchedule})) : name;
@@ -196,51 +216,14 @@ void DrawBusLabel(HDC dc, const Rail& rail, int track, std::vector<RECT>& taken)
             bus.offScheduleFlag == kOnTime ? kWhite : ScheduleColour(bus));
 }
 
-struct BusRoom {
-    RECT picture, label;
-};
-
-std::vector<BusRoom> DrawBuses(HDC dc, const Rail& rail, const std::vector<int>& buses) {
+// Returns the room that they take.
+std::vector<RECT> DrawBuses(HDC dc, const Rail& rail, const std::vector<int>& buses) {
     std::vector<RECT> taken;
     for (const int track : buses) {
         taken.push_back(rail.BusRect(track));
         DrawPicture(dc, rail.layout.busPicture, taken.back().left, taken.back().top, kBusSize);
     }
-    std::vector<BusRoom> rooms;
-    for (const int track : buses) {
-        DrawBusLabel(dc, rail, track, taken);
-        rooms.push_back({rail.BusRect(track), taken.back()});
-    }
-    return rooms;
-}
-
-// Where a bus stands at the stop, they lie in front of it and its label.
-void DrawArrivals(HDC dc, const Rail& rail, int mode, const std::vector<BusRoom>& buses) {
-    const ScopedDCState state(dc);
-    for (const auto& [bus, label] : buses)
-        for (const RECT& room : {bus, label}) ExcludeClipRect(dc, room.left, room.top, room.right, room.bottom);
-    const ScopedObject pen(dc, CreatePen(PS_SOLID, 1, GetSysColor(COLOR_GRAYTEXT)));
-    SetTextColor(dc, kBlack);
-    for (const LineStopRecord& stop : rail.way.stops) {
-        if (!stop.diagramStop) continue;
-        std::vector<std::pair<std::string, COLORREF>> boxes;
-        const auto add = [&](int minutes, COLORREF ground) {
-            boxes.emplace_back(minutes < kNoBusExpected ? std::to_string(minutes) : "99999",
-                               minutes < kNoBusExpected ? ground : kNoBusBox);
-        };
-        if (mode & 1) add(stop.nextArrival, stop.nextArrival < kSoonMinutes ? kSoonBox : kWhite);
-        if (mode & 2) add(stop.followingArrival, kFollowingBox);
-        int width = 0;
-        for (const auto& box : boxes) width += GetTextExtent(dc, box.first).cx + 6;
-        int left = rail.X(stop.share) - width / 2;
-        for (const auto& [bus, label] : buses)
-            if (left < bus.right && bus.left < left + width)
-                left = rail.direction == kForward ? std::min(bus.left, label.left) - width
-                                                  : std::max(bus.right, label.right);
-        left = std::clamp(left, rail.row.left + 2, rail.row.right - 2 - width);
-        for (const auto& [text, ground] : boxes)
-            left = DrawBox(dc, left, rail.Y(rail.layout.arrival), kSmallFont, text, ground);
-    }
+    return taken;
 }
 
 void DrawGround(HDC dc, const RECT& row, bool selected) {
@@ -274,10 +257,13 @@ void DrawDiagramRow(HDC dc, const RECT& row, const BusLineRecord& line, const Di
 
         const ScopedObject nameFont(dc, CreateFont(kNameFont));
         DrawStopNames(dc, rail, view);
-        const ScopedObject busFont(dc, CreateFont(kNameFont, FW_BOLD));
-        const std::vector<BusRoom> buses = DrawBuses(dc, rail, BusesOn(line, rail.direction));
+        const std::vector<int> buses = BusesOn(line, rail.direction);
+        std::vector<RECT> taken = DrawBuses(dc, rail, buses);
+        // In front of the bus that stands at the stop.
         const ScopedObject smallFont(dc, CreateFont(kSmallFont));
-        if (view.arrivalMode != 0) DrawArrivals(dc, rail, view.arrivalMode, buses);
+        if (view.arrivalMode != 0) DrawArrivals(dc, rail, view.arrivalMode);
+        const ScopedObject busFont(dc, CreateFont(kNameFont, FW_BOLD));
+        for (const int track : buses) DrawBusLabel(dc, rail, track, taken);
     }
 }
 

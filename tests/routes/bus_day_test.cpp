@@ -179,7 +179,7 @@ TEST_F(BusDay, FromThePlannersDeskToTheNextMorning) {
     RECT row{};
     SendDlgItemMessage(gDiagramWindow, 2053, LB_GETITEMRECT, 0, &row);
     const int x = row.right - 55 - (RectWidth(row) - 100) * 10 / 28;
-    EXPECT_EQ(ShownPixel(GetDlgItem(gDiagramWindow, 2053), x + 18, row.top + 47), RGB(220, 0, 0));
+    EXPECT_EQ(ShownPixel(GetDlgItem(gDiagramWindow, 2053), x + 24, row.top + 47), RGB(220, 0, 0));
     Screenshot(gDiagramWindow, "bus-day");
     program.WaitUntil(At(7, 12));
     const std::string status = LastLine("$RouteStatus,0,01201000");

@@ -102,15 +102,10 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     for (const int id : {1169, 2084, 2084}) ClickItem(gDiagramWindow, id);
     Screenshot(gDiagramWindow, GetParam() ? "diagram-all-he" : "diagram-all-en");
 
-    program.Move("Bus-1", North(2000));
-    program.Wait(10);
-    EXPECT_GT(CountInRow(kSoon, 45, 57), 50) << "beside the bus at the stop";
-    Screenshot(gDiagramWindow, GetParam() ? "diagram-at-stop-he" : "diagram-at-stop-en");
-
     Click(rows, OnForwardRail(75, 60));
     EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(3000));
-    Click(rows, OnForwardRail(51, 52));
-    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(2000));
+    Click(rows, OnForwardRail(38, 52));
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(1500));
     const POINT stop = OnForwardRail(25, 60);
     SendMessage(rows, WM_MOUSEMOVE, 0, MAKELPARAM(stop.x, stop.y));
     SendMessage(rows, WM_MOUSEHOVER, 0, MAKELPARAM(stop.x, stop.y));
@@ -143,6 +138,10 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     RedrawDiagram();
     EXPECT_EQ(CountInRow(kBus, 0, 65), 2 * oneBus);
     Screenshot(gDiagramWindow, GetParam() ? "diagram-crowded-he" : "diagram-crowded-en");
+    program.Move("Bus-1", North(2000));
+    program.Wait(10);
+    EXPECT_GT(CountInRow(kSoon, 45, 57), 50) << "in front of the bus at the stop";
+    Screenshot(gDiagramWindow, GetParam() ? "diagram-at-stop-he" : "diagram-at-stop-en");
     program.StartAndDrive("Bus-2", kHomeward, North(1200));
     ClickItem(gDiagramWindow, 2283);
 
