@@ -36,12 +36,11 @@ int64_t Midnight() {
     return LocalClockNow() - SecondOfDay(LocalClockNow());
 }
 
-// The midnight from which a schedule with this date counts: today's, and until the morning yesterday's too. Another
-// station may have the day and the month the other way round, which is clear only behind the 12th.
+// The midnight from which a schedule with this date counts: today's, and until the morning yesterday's too. Each
+// operator has his own order of day and month, and reads what others have written.
 std::optional<int64_t> DayOf(const std::string& line) {
     for (const int64_t day : {Midnight(), ScheduleDay()})
-        if (line == DateText(day) || (ClockParts(day).tm_mday > 12 && line == DateText(day, !gDateOrderAmerican)))
-            return day;
+        if (line == DateText(day, true) || line == DateText(day, false)) return day;
     return {};
 }
 
@@ -159,7 +158,7 @@ std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route, con
 }
 
 std::string ScheduleVersion(std::string_view route) {
-    std::string version = Format("%ld %s %d", ScheduleDay(), DateText(Midnight()), gTimeZoneOffset);
+    std::string version = Format("%ld %ld %d", ScheduleDay(), Midnight(), gTimeZoneOffset);
     for (const std::string& name : {std::string(route), ForwardLineName(route)}) {
         const FileInfo file = GetFileInfo(RouteFileName(name, kScheduleExtension)).value_or(FileInfo());
         version += Format(" %d %d %u", file.size, file.modified, file.identity);

@@ -45,7 +45,7 @@ void FollowRenamedBus(int track, const std::string& oldName);
 std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route,
                                                      const char* extension = kScheduleExtension);
 
-// Changes when RunsOfRoute would give other runs: with the file, the day and the operator's formats.
+// Changes when RunsOfRoute would give other runs: with the file, the day and the time zone.
 std::string ScheduleVersion(std::string_view route);
 
 // Those of one vehicle.
