@@ -33,6 +33,7 @@ constexpr double kNearMetres = 500, kAfcNearMetres = 100;
 constexpr double kOnRouteMetres = 100, kWideOnRouteMetres = 5000;
 constexpr double kAtEndPercent = 99, kAtEndMetres = 20, kLongestAfcJumpPercent = 50;
 constexpr uint32_t kLeftRouteCountsSeconds = 600;
+constexpr int64_t kEarliestStartSeconds = 1800;
 
 // Spares the search the distances of the segments that lie wholly to one side of a square around the place.
 class Surroundings {
@@ -105,15 +106,19 @@ bool HasLeftFirstStop(int track) {
     return GeoDistance(fix.latitude, fix.longitude, first.latitude, first.longitude) >= kUnderWayMetres;
 }
 
-// That which its driver has confirmed, else the nearest in the schedule.
+// That which its driver has confirmed, else the nearest in the schedule, unless that is still far off.
 void NoteRunBegun(int track) {
     const TrackActivity& bus = gTrackActivity[track];
     RunTimes& runs = gTrackActivity[track].runs;
     std::vector<ScheduledRun> planned;
     if (FindBusLineByName(bus.routeName) >= 0) planned = RunsOfVehicle(track, bus.routeName);
-    std::erase_if(planned, [&](const ScheduledRun& run) { return run.Start() == runs.ended; });
+    const int64_t now = LocalClockNow();
+    std::erase_if(planned, [&](const ScheduledRun& run) {
+        const bool isFarOff = run.Start() - now > kEarliestStartSeconds && run.Start() != bus.routeDepartureTime;
+        return isFarOff || run.Start() == runs.ended;
+    });
     // A station that has just logged in hears of the start during the run.
-    const auto rank = [&, now = LocalClockNow(), onItsWay = HasLeftFirstStop(track)](const ScheduledRun& run) {
+    const auto rank = [&, onItsWay = HasLeftFirstStop(track)](const ScheduledRun& run) {
         const bool isNow = onItsWay && run.Start() <= now && !run.IsOver();
         return std::pair(run.Start() != bus.routeDepartureTime, isNow ? 0 : std::abs(run.Start() - now));
     };
@@ -210,8 +215,12 @@ bool IsNewRun(int track, const std::string& route, int64_t departure) {
 }
 
 bool BeginRun(int track, const std::string& route, int64_t departure) {
-    if (!IsNewRun(track, route, departure)) return false;
     TrackActivity& activity = gTrackActivity[track];
+    if (!IsNewRun(track, route, departure)) {
+        // The first to tell the start may not have known the departure.
+        if (departure >= activity.runs.begun) activity.routeDepartureTime = uint32_t(departure);
+        return false;
+    }
     ResetRouteProgress(activity);
     activity.routeActive = activity.lineAssigned = true;
     activity.routeName = route;

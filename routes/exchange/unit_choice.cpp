@@ -103,8 +103,8 @@ void TakeStartedRun(int track, const RouteSelection& selection) {
         if (activity.routeSelectAcked && gSignTextsInUse) WriteScheduleAfc(track, selection.route, selection.time);
         return;
     }
-    BeginRun(track, selection.route, selection.time);
     WriteTodaySchedule(track, selection.route, selection.time);
+    BeginRun(track, selection.route, selection.time);
     activity.routeDirection = DirectionOfLine(selection.route) == kForward ? kForward : kReturn;
     SendAtOnce(track, kSelectRouteType, selection);
 }

@@ -100,7 +100,7 @@ void HandleBusLineScheduleRequest(const std::string& text) {
 }  // namespace
 
 int64_t AwaitedSeconds() {
-    return std::max<int64_t>(kBoardSeconds, gLateDepartureAlertSeconds + 60);
+    return std::max<int64_t>(kBoardSeconds, std::max(gLateDepartureAlertSeconds, gNextTripDelaySeconds) + 60);
 }
 
 void ReadLineNextDepartures(BusLineRecord& line, int direction) {

@@ -336,6 +336,7 @@ TEST(DriversChoice, ARunThatTheUnitStartsLeavesThePlannedOnesAsTheyAre) {
     };
     EXPECT_EQ(vehicles(kHomeward), (Texts{"Bus-1", "Bus-2"}));
     EXPECT_EQ(vehicles(kOutward), Texts{"Bus-1"});
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].runs.begun, ClockAt(7, 20));
 }
 
 TEST(DriversChoice, ThatTheUnitTellsAgainRaisesNoFinishedAlertAgain) {

@@ -395,6 +395,34 @@ TEST_P(LateThreshold, MayBeLongerThanTheBoardsWait) {
     EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, kNoFurtherRun);
 }
 
+// Each list has a threshold of its own.
+TEST(Departures, OfABusThatHasNotFinishedItsLineAreWaitedForAsLongAsTheirThresholdSays) {
+    BusProgram program;
+    gLateDepartureAlerts = 1;
+    gLateDepartureAlertSeconds = 120;
+    gNextTripDelaySeconds = 600;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:40-1"});
+    WriteSchedule(kHomeward, {"Bus-1-07:20-07:50-2"});
+    program.WaitUntil(At(7, 0));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    for (int minute = 20; minute < 32; ++minute) {
+        program.WaitUntil(At(7, minute));
+        EXPECT_EQ(FindDialog("DEPARTUREALERT") != nullptr, minute >= 30) << minute;
+    }
+}
+
+TEST(Departures, AreMissedByABusOnTheWrongLineThoughThatHasARunForItLater) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 120;
+    WriteSchedule(kOutward, {"Bus-1-09:00-09:20-1"});
+    WriteSchedule(kHomeward, {"Bus-1-07:30-07:50-2"});
+    program.WaitUntil(At(7, 20));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    for (int minute = 30; minute < 33; ++minute) program.WaitUntil(At(7, minute));
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
+}
+
 TEST(Departures, ThatWereDrivenAreNotLateWhenTheNextRunHasEnded) {
     BusProgram program;
     gShowRouteSchedAlerts = 1;
