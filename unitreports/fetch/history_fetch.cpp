@@ -68,6 +68,7 @@ uint32_t EndTimeOf(int track) {
 bool AskNextBlock(int port, int track, size_t points, uint32_t lastTime) {
     HistoryFetch& fetch = gTrackActivity[track].historyFetch;
     fetch.points += points;
+    if (points > 0 && !fetch.openEnded) gTrackActivity[track].eventTimeB = lastTime;  // the last block may be repeated
     if (points == 0 || fetch.stopped || lastTime > EndTimeOf(track)) return false;
 
     const bool withSummary = ++fetch.blocks >= kBlocksPerSummary && PortDeviceCode(port) != kDeviceInfraRed;
