@@ -105,8 +105,7 @@ struct AwaitedAnswers {
     bool engineReadings = false;  // whose question has the type of that for the engine's settings
     bool regionStatus = false;    // for the window of that name
     int messagePage = -1;         // of the messages that its driver has sent; -1: none
-    int entityPages = 0;          // of the regions and routes that it holds
-    uint8_t entityKind = 0;       // which of them; 0: all
+    uint8_t entityKind = 0;       // of the regions and routes that it is asked for; 0: all
     uint16_t entities = 0;        // received so far
 
     bool operator==(const AwaitedAnswers&) const = default;

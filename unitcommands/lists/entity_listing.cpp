@@ -42,7 +42,7 @@ void AskEntities(int track) {
     UnitMessage request = BlankUnitMessage(kAskRegionListType, 14);
     request[10] = awaited.entityKind;
     PutField<uint16_t>(request, 12, awaited.entities);
-    if (SendNow(track, request)) ++awaited.entityPages;
+    SendNow(track, request);
 }
 
 std::string KindSuffix(uint8_t kind) {
@@ -51,27 +51,28 @@ std::string KindSuffix(uint8_t kind) {
     return "";
 }
 
-// Lists each once, for a listing that is begun anew may get a page twice.
-void ListEntity(HWND list, const std::string& text, LPARAM storedAt) {
+// False when it is listed already.
+bool ListEntity(HWND list, const std::string& text, LPARAM storedAt) {
     for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row)
-        if (GetItemText(list, row) == text && SendMessage(list, LB_GETITEMDATA, row) == storedAt) return;
+        if (GetItemText(list, row) == text && SendMessage(list, LB_GETITEMDATA, row) == storedAt) return false;
     AddListRow(list, text, storedAt);
+    return true;
 }
 
-// 10 u16 count. An entry: kind; name[9]; the time when it was stored. No page says which question it answers, and the
-// last one of an earlier listing does not end the present one.
+// 10 u16 count. An entry: kind; name[9]; the time when it was stored. No page says which question it answers, and one
+// may come twice: what brings nothing new is not gone on with.
 void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
     AwaitedAnswers& awaited = AwaitedFrom(track);
-    const bool asked = awaited.entityPages > 0;
+    const bool asked = awaited.questions[kRegionListType];
     const size_t count = std::min<size_t>(page.u16(10), kEntitiesPerPage);
+    bool isNew = false;
     for (size_t at = kEntries; at < kEntries + count * kEntitySize; at += kEntitySize) {
         const std::string name = page.text(at + 1, 9);
         if (name.empty()) continue;
-        if (asked) ListEntity(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
+        if (asked) isNew |= ListEntity(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
         if ((page.u8(at) & ~kMarked) == kCircleKind && name == kLockRegionName) SetRegionLock(track, true);
     }
-    if (!asked) return;
-    --awaited.entityPages;
+    if (!asked || (count == kEntitiesPerPage && !isNew)) return;
     if (count == kEntitiesPerPage) {
         awaited.entities += count;
         return AskEntities(track);
@@ -134,12 +135,10 @@ void AskMessagePage(int track, uint8_t number) {
 void RemoveFromEntityListing(int track, uint8_t kind, const std::string& name) {
     const HWND list = EntityListOf(track);
     if (name.empty()) SendMessage(list, LB_RESETCONTENT);
-    int found = LB_ERR;
     for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row) {
         const ListedEntity entity = EntityInRow(GetItemText(list, row));
-        if (entity.name == name && (found == LB_ERR || entity.kind == kind)) found = row;
+        if (entity.name == name && (entity.kind == kind || entity.kind == 0)) SendMessage(list, LB_DELETESTRING, row);
     }
-    if (found != LB_ERR) SendMessage(list, LB_DELETESTRING, found);
 }
 
 void RegisterListFetches() {

@@ -16,7 +16,7 @@ struct ListedEntity {
 };
 ListedEntity EntityInRow(const std::string& row);
 
-// Takes the entity of that name off that list, of several the one of that kind; without a name, all.
+// Takes the entity of that name and kind off that list; without a name, all.
 void RemoveFromEntityListing(int track, uint8_t kind, const std::string& name);
 
 // Into the window MESSAGELIST. Page 0 brings those that follow.
