@@ -1,4 +1,4 @@
-// The orders to the units.
+// The orders to the units: their tries, their end, how they are given, and what answers them.
 #include "unitcomm/messages/queue.h"
 
 #include <chrono>
@@ -16,6 +16,7 @@
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/order_subject.h"
 #include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/send.h"
 
@@ -23,85 +24,15 @@ namespace {
 
 using Queue = std::vector<UnitMessageNode>;
 
-constexpr uint32_t kRetryMilliseconds = 5000, kLatestAnswer = 3 * kRetryMilliseconds;
+constexpr uint32_t kRetryMilliseconds = 5000;
 constexpr int kSends = 10, kStickySends = 255;
-constexpr size_t kEntriesUnderWay = 2;
-constexpr uint32_t kLongestSilence = (kSends + 1) * kRetryMilliseconds;
-constexpr uint32_t kLongestLife = 15 * 60'000;  // nobody expects an engine to be locked later
-
-uint32_t gRetryCount = 0;
-int gResumeTrack = 0;
-
-// In a huge fleet few wait for an answer. A track whose queue has emptied meanwhile is dropped at the next pass.
-std::set<int> gTracksWithMessages;
-
-bool gLinkWasDown = false;
-uint32_t gLinkUpAt = 0;  // tick count
-
-std::vector<GivenUpCommand> gGivenUp;  // since the last pass
-
-// An order that was sent more than once may be answered as often. The answers behind the first would pass as that to
-// the next order.
-struct LateAnswers {
-    int expected;
-    uint32_t lastAt;  // tick count; they follow each other as the repetitions did
-};
-std::map<std::pair<int, UnitMessage>, LateAnswers> gLateAnswers;
 
 uint32_t Since(uint32_t tick) {
     return GetTickCount() - tick;
 }
 
-// What an order is about. Without a name it is about all of these kinds.
-struct Subject {
-    enum { Region = 1, Shape = 2, Display = 4, Terminal = 8, List = 16, Selection = 32, Other = 64 };
-    int kinds;
-    std::string_view name;
-    uint32_t number = 0;  // of a region, a route or a list: its parts share it
-
-    bool Touches(const Subject& other) const {
-        if (!(kinds & other.kinds)) return false;
-        if (!name.empty() && !other.name.empty()) return name == other.name;
-        return number == 0 || other.number == 0 || number == other.number;
-    }
-};
-
-// Where the answers to orders say what these are about.
-struct Answers {
-    int kinds;
-    std::vector<uint8_t> types;
-    size_t nameAt = 0, nameLength = 0, numberAt = SIZE_MAX;
-};
-const Answers kAnswers[] = {
-    {Subject::Region | Subject::Shape, {kRegionDefinedType, kRegionEditedType, kRegionDeletedType}, 11, 9, 20},
-    {Subject::Shape, {kPolygonPointsAckType, kDefineLineType, kRouteCoordinatesAckType}, 0, 0, 10},
-    {Subject::Shape, {kCheckPointsAckType, kRouteTimesAckType, kBusStopsType}, 0, 0, 10},
-    {Subject::List, {kListEntryAckType, kResponseEntryType}, 0, 12, 0},
-    {Subject::Selection, {kRouteSelectedType, kSelectionDeletedType}, 10, 9},
-    {Subject::Display, {kFreeTextAckType, kDisplayTextAckType}},
-    {Subject::Terminal, {kPacketRelayType}}};
-
-Subject SubjectOf(const UnitMessageNode& order) {
-    const UnitMessageView answer = order.ackPattern;
-    const auto row = std::ranges::find_if(
-        kAnswers, [&](const Answers& one) { return std::ranges::count(one.types, answer.type()) > 0; });
-    if (row == std::end(kAnswers)) return {Subject::Other, answer.bytes(0, 14)};  // with the number of a ticket
-    Subject subject{row->kinds, answer.bytes(row->nameAt, row->nameLength), answer.u32(row->numberAt)};
-    subject.name = subject.name.substr(0, subject.name.find_last_not_of('\0') + 1);
-    // The one that closes a list waits for all its entries, which may overtake each other.
-    if (order.sticky) subject.name = {};
-    const uint8_t entity = answer.u8(kUnitMessageHead);
-    if (subject.kinds & Subject::Region && (entity == 1 || entity == 2)) subject.kinds = Subject::Region;
-    return subject;
-}
-
 bool IsSentOnce(const UnitMessageNode& node) {
     return node.once && node.sends > 0;
-}
-
-// Its answer may still come.
-bool IsAwaited(const UnitMessageNode& node) {
-    return node.sends > 0 && Since(node.lastSend) < kLatestAnswer;
 }
 
 // The first of the outputs keeps the engine from starting.
@@ -110,9 +41,13 @@ bool IsUrgent(const UnitMessageNode& order) {
     return !row.engineText.empty() || (row.type == kOutputsType && row.name);
 }
 
+// The tries
+
+uint32_t gRetryCount = 0;
+
 // One that is repeated behind the next about the same thing would undo that.
 bool WaitsForAnother(int track, const UnitMessageNode& node) {
-    const Subject subject = SubjectOf(node);
+    const OrderSubject subject = SubjectOf(node);
     for (const UnitMessageNode& before : gTrackActivity[track].messageQueue) {
         if (&before == &node) break;
         if (!IsSentOnce(before) && (node.sticky || SubjectOf(before).Touches(subject))) return true;
@@ -120,39 +55,8 @@ bool WaitsForAnother(int track, const UnitMessageNode& node) {
     return false;
 }
 
-bool IsOver(const UnitMessageNode& node, int track) {
-    const TrackActivity& unit = gTrackActivity[track];
-    const uint32_t age = Since(node.givenAt), silence = std::min({age, Since(unit.lastAnswer), Since(unit.lastHeard)});
-    if ((node.sticky ? silence : age) > kLongestLife) return true;
-    // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
-    if (!unit.IsActive()) return gTracks[track].kind == kGatewayTrack || age > kLongestSilence;
-    if (IsSentOnce(node)) return std::min(Since(node.lastSend), Since(gLinkUpAt)) > kLongestSilence;
-    if (Since(node.lastSend) < kRetryMilliseconds) return false;
-    return node.sticky ? node.sends >= kStickySends
-                       : node.sends >= kSends || (silence > kLongestSilence && !IsUrgent(node));
-}
-
-// When it has failed, the other parts of the order are of no use.
-UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
-    Queue& queue = gTrackActivity[track].messageQueue;
-    const UnitMessageNode taken = node;
-    queue.erase(queue.begin() + (&node - queue.data()));
-    const Subject subject = SubjectOf(taken);
-    if (hasFailed) DropParts(subject.number, subject.name, track);
-    // What it would have switched counts no longer, unless another has been built upon it.
-    if (hasFailed && taken.ackPattern == AckPattern(kOutputsType) && !FindQueuedUnitMessage(taken.ackPattern, track))
-        gTrackActivity[track].orderedOutputs = -1;
-    return taken.message;
-}
-
-void GiveUpOrders(int track, bool all) {
-    const Queue& queue = gTrackActivity[track].messageQueue;
-    const auto isOver = [=](const UnitMessageNode& node) { return all || IsOver(node, track); };
-    for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
-        gGivenUp.push_back({track, TakeOut(*old, track, true)});
-}
-
 void SendDueMessages(int track) {
+    constexpr size_t kEntriesUnderWay = 2;
     TrackActivity& activity = gTrackActivity[track];
     size_t underWay = 0;
     for (size_t index = 0; index < activity.messageQueue.size() && underWay < kEntriesUnderWay; ++index) {
@@ -168,6 +72,53 @@ void SendDueMessages(int track) {
     }
 }
 
+// The end
+
+constexpr uint32_t kLongestSilence = (kSends + 1) * kRetryMilliseconds;
+constexpr uint32_t kLongestLife = 15 * 60'000;  // nobody expects an engine to be locked later
+
+uint32_t gLinkUpAt = 0;                // tick count
+std::vector<GivenUpCommand> gGivenUp;  // since the last pass
+
+bool IsOver(const UnitMessageNode& node, int track) {
+    const TrackActivity& unit = gTrackActivity[track];
+    const uint32_t age = Since(node.givenAt), silence = std::min({age, Since(unit.lastAnswer), Since(unit.lastHeard)});
+    if ((node.sticky ? silence : age) > kLongestLife) return true;
+    // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
+    if (!unit.IsActive()) return gTracks[track].kind == kGatewayTrack || age > kLongestSilence;
+    if (IsSentOnce(node)) return std::min(Since(node.lastSend), Since(gLinkUpAt)) > kLongestSilence;
+    if (Since(node.lastSend) < kRetryMilliseconds) return false;  // the last try has its time for an answer too
+    if (node.sticky) return node.sends >= kStickySends;
+    return node.sends >= kSends || (silence > kLongestSilence && !IsUrgent(node));
+}
+
+// When it has failed, the other parts of the order are of no use.
+UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
+    Queue& queue = gTrackActivity[track].messageQueue;
+    const UnitMessageNode taken = node;
+    queue.erase(queue.begin() + (&node - queue.data()));
+    const OrderSubject subject = SubjectOf(taken);
+    if (hasFailed) DropParts(subject.number, subject.name, track);
+    // What it would have switched counts no longer, unless another has been built upon it.
+    if (hasFailed && taken.ackPattern == AckPattern(kOutputsType) && !FindQueuedUnitMessage(taken.ackPattern, track))
+        gTrackActivity[track].orderedOutputs = -1;
+    return taken.message;
+}
+
+void GiveUpOrders(int track, bool all) {
+    const Queue& queue = gTrackActivity[track].messageQueue;
+    const auto isOver = [=](const UnitMessageNode& node) { return all || IsOver(node, track); };
+    for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
+        gGivenUp.push_back({track, TakeOut(*old, track, true)});
+}
+
+// Both for the whole fleet
+
+// In a huge one few wait for an answer. A track whose queue has emptied meanwhile is dropped at the next pass.
+std::set<int> gTracksWithMessages;
+int gResumeTrack = 0;
+bool gLinkWasDown = false;
+
 // The link is back. The last sends may have gone nowhere: the tries begin anew.
 void TakeUpOrders() {
     gLinkUpAt = GetTickCount();
@@ -176,8 +127,8 @@ void TakeUpOrders() {
             for (UnitMessageNode& node : gTrackActivity[track].messageQueue) node.sends = std::min(node.sends, 1);
 }
 
-// A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
-void SendDueMessagesOfFleet() {
+// A command to all must not hold up the tick: a pass that takes long goes on at the next.
+void ServeFleet() {
     constexpr int kTracksBetweenLooks = 256;
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(20);
     int track = std::exchange(gResumeTrack, 0), looked = 0;
@@ -197,6 +148,8 @@ void SendDueMessagesOfFleet() {
     }
 }
 
+// Giving one
+
 UnitMessageNode NewOrder(UnitMessageView message, UnitMessageView ackPattern) {
     return {.message = message.copy(),
             .ackPattern = ackPattern.copy(),
@@ -207,13 +160,49 @@ UnitMessageNode NewOrder(UnitMessageView message, UnitMessageView ackPattern) {
 void Enqueue(int track, const UnitMessageNode& order) {
     Queue& queue = gTrackActivity[track].messageQueue;
     const auto place = IsUrgent(order) ? std::ranges::find_if_not(queue, IsUrgent) : queue.end();
-    const Subject subject = SubjectOf(order);
+    const OrderSubject subject = SubjectOf(order);
     const auto last = std::find_if(std::reverse_iterator(place), queue.rend(),
                                    [&](const UnitMessageNode& before) { return SubjectOf(before).Touches(subject); });
     // It would only repeat what has yet to arrive.
     if (last != queue.rend() && last->message == order.message && !IsSentOnce(*last)) return;
     queue.insert(place, order);
     gTracksWithMessages.insert(track);
+}
+
+// The answers
+
+// An order that was sent more than once may be answered as often. The answers behind the first would pass as that to
+// the next order.
+struct LateAnswers {
+    int expected;
+    uint32_t lastAt;  // tick count; they follow each other as the repetitions did
+};
+std::map<std::pair<int, UnitMessage>, LateAnswers> gLateAnswers;
+
+bool TakeLateAnswer(int track, const UnitMessage& answer) {
+    const auto late = gLateAnswers.find({track, answer});
+    if (late == gLateAnswers.end()) return false;
+    late->second = {late->second.expected - 1, GetTickCount()};
+    if (late->second.expected == 0) gLateAnswers.erase(late);
+    return true;
+}
+
+// The answer may still come.
+bool IsAwaited(const UnitMessageNode& node) {
+    return node.sends > 0 && Since(node.lastSend) < 3 * kRetryMilliseconds;
+}
+
+// The first that awaits this answer, else the last that was given. Null when it may mean either of two.
+const UnitMessageNode* FindAnswered(const Queue& queue, const UnitMessage& answer) {
+    const UnitMessageNode* found = nullptr;
+    for (const UnitMessageNode& node : queue) {
+        // What is answered to another station may settle a question that has not been sent yet, but no order.
+        if (node.ackPattern != answer || (node.sends == 0 && node.message.size() != kUnitMessageHead)) continue;
+        if (!found || !IsAwaited(*found)) found = &node;
+        // An urgent order has overtaken this one.
+        if (IsAwaited(node) && Since(node.lastSend) > Since(found->lastSend)) return nullptr;
+    }
+    return found;
 }
 
 }  // namespace
@@ -267,23 +256,13 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     gTrackActivity[track].lastAnswer = GetTickCount();
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
-    if (const auto late = gLateAnswers.find({track, pattern}); late != gLateAnswers.end()) {
-        late->second = {late->second.expected - 1, GetTickCount()};
-        if (late->second.expected == 0) gLateAnswers.erase(late);
-        return {};
-    }
+    if (TakeLateAnswer(track, pattern)) return {};
     Queue& queue = gTrackActivity[track].messageQueue;
-    const UnitMessageNode* node = nullptr;
-    for (const UnitMessageNode& one : queue) {
-        // What is answered to another station may settle a question that has not been sent yet, but no order.
-        if (one.ackPattern != pattern || (one.sends == 0 && one.message.size() != kUnitMessageHead)) continue;
-        if (!node || !IsAwaited(*node)) node = &one;
-        // An urgent order has overtaken this one: either may be meant.
-        if (IsAwaited(one) && Since(one.lastSend) > Since(node->lastSend)) return {};
-    }
+    const UnitMessageNode* node = FindAnswered(queue, pattern);
     if (!node) return {};
     if (node->sends > 1) gLateAnswers[{track, pattern}] = {node->sends - 1, GetTickCount()};
     const UnitMessage command = TakeOut(*node, track, refused);
+    // Those before it count as replaced.
     std::erase_if(queue, [&](auto& one) { return one.ackPattern == pattern && IsSentOnce(one) && !IsAwaited(one); });
     return command;
 }
@@ -295,11 +274,11 @@ bool HasParts(uint32_t number, int track) {
 
 void DropParts(uint32_t number, std::string_view name, int track) {
     std::erase_if(gTrackActivity[track].messageQueue, [=](const UnitMessageNode& node) {
-        const Subject part = SubjectOf(node);
+        const OrderSubject part = SubjectOf(node);
         // A unit gets 8 letters of a name, and 3 of a state's.
         const size_t room = UnitMessageView(node.ackPattern).u8(kUnitMessageHead) == 8 ? 3 : 8;
         return number != 0 && part.number == number &&
-               (part.kinds == Subject::List || part.name.empty() || part.name == name.substr(0, room));
+               (part.kinds == OrderSubject::List || part.name.empty() || part.name == name.substr(0, room));
     });
 }
 
@@ -325,6 +304,6 @@ bool IsLinkDown(int track) {
 void RetryQueuedUnitMessages() {
     std::erase_if(gLateAnswers, [](const auto& late) { return Since(late.second.lastAt) > kRetryMilliseconds + 1000; });
     if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
-    SendDueMessagesOfFleet();
+    ServeFleet();
     if (!gGivenUp.empty()) gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
 }
