@@ -399,6 +399,34 @@ TEST_F(CommandedFleet, AnOrderForTheEngineIsBuiltUponTheOneThatStillWaits) {
     EXPECT_EQ(EngineOutputCommand(gTrackActivity[car], false, false)[10], 2);
 }
 
+// In a tunnel the siren is switched once, and then the engine locked, ten times.
+TEST_F(CommandedFleet, AnOrderForOutputsHasNotFailedWhileAnotherStillCarriesIt) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    SendNow(car, AssembleMessage(190, "02 @12"));
+    RunFor(40'000, 1000);
+    QueueUnitMessage(EngineOutputCommand(gTrackActivity[car], true, false), AckPattern(190), car);
+    RunFor(17'000, 1000);
+    EXPECT_EQ(TakeNote().find("has not acknowledged"), std::string::npos);
+    Report(car, 190, "");
+    RunFor(60'000, 1000);
+    EXPECT_EQ(TakeNote().find("has not acknowledged"), std::string::npos);
+    EXPECT_EQ(gTrackActivity[car].outputs, 3);
+}
+
+TEST_F(CommandedFleet, AnOrderForOutputsThatTheUnitReportsAsDoneHasNotFailed) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    QueueUnitMessage(EngineOutputCommand(gTrackActivity[car], true, false), AckPattern(190), car);
+    RunFor(12'000, 1000);
+    Report(car, 190, "");
+    SendNow(car, AssembleMessage(190, "00 @12"));
+    Report(car, 190, "");  // passes as the answer to a repetition
+    Report(car, 190, "00 00");
+    RunFor(60'000, 1000);
+    EXPECT_EQ(TakeNote().find("has not acknowledged"), std::string::npos);
+}
+
 TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
     Report(car, 190, "00 00");
     ClickItem(FindDialog("SWITCHES"), 1168);

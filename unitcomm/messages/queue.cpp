@@ -80,13 +80,23 @@ constexpr uint32_t kLongestLife = 15 * 60'000;  // nobody expects an engine to b
 uint32_t gLinkUpAt = 0;                // tick count
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 
+// An order for the engine leaves the other outputs as they were ordered last. While it is repeated, they may be
+// switched after all.
+bool IsCarriedByAnother(const UnitMessageNode& node, const Queue& queue) {
+    return std::any_of(&node + 1, queue.data() + queue.size(), [&](const UnitMessageNode& later) {
+        return !later.once && later.ackPattern == node.ackPattern;
+    });
+}
+
 bool IsOver(const UnitMessageNode& node, int track) {
     const TrackActivity& unit = gTrackActivity[track];
     const uint32_t age = Since(node.givenAt), silence = std::min({age, Since(unit.lastAnswer), Since(unit.lastHeard)});
     if ((node.sticky ? silence : age) > kLongestLife) return true;
     // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
     if (!unit.IsActive()) return gTracks[track].kind == kGatewayTrack || age > kLongestSilence;
-    if (IsSentOnce(node)) return std::min(Since(node.lastSend), Since(gLinkUpAt)) > kLongestSilence;
+    if (IsSentOnce(node))
+        return std::min(Since(node.lastSend), Since(gLinkUpAt)) > kLongestSilence &&
+               !IsCarriedByAnother(node, unit.messageQueue);
     if (Since(node.lastSend) < kRetryMilliseconds) return false;  // the last try has its time for an answer too
     if (node.sticky) return node.sends >= kStickySends;
     return node.sends >= kSends || (silence > kLongestSilence && !IsUrgent(node));
