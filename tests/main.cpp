@@ -20,7 +20,7 @@ namespace {
 // For these suites the stand-in server is less kind than by itself, for each in another way.
 constexpr std::pair<std::string_view, const char*> kServers[] = {
     {"LostLink", "order-changed"},
-    {"All/OrderTable", "refused-once"},
+    {"All/OrderTable", "positions-between"},
     {"CommandedFleet", "clock-behind"},
     {"By/Reports", "announced-anew"},
     {"ServerFiles", "files-mixed"},
@@ -30,7 +30,7 @@ constexpr std::pair<std::string_view, const char*> kServers[] = {
     {"ServerRegions", "vehicle-late"},
     {"TrackList", "announced-twice"},
     {"OperatorChoice", "logout-said"},
-    {"GatewayVehicles", "positions-between"},
+    {"GatewayVehicles", "refused-once"},
     {"UnitSettingsWindows", "echo"},
     {"TrackControls", "slow-setup"},
     {"DbServer", "chopped"},

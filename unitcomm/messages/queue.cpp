@@ -115,9 +115,9 @@ UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
     return taken.message;
 }
 
-void GiveUpOrders(int track, bool all) {
+void PurgeSpentUnitMessages(int track) {
     const Queue& queue = gTrackActivity[track].messageQueue;
-    const auto isOver = [=](const UnitMessageNode& node) { return all || IsOver(node, track); };
+    const auto isOver = [=](const UnitMessageNode& node) { return IsOver(node, track); };
     for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
         gGivenUp.push_back({track, TakeOut(*old, track, true)});
 }
@@ -148,7 +148,7 @@ void ServeFleet() {
         if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty()) {
             gTracksWithMessages.erase(next);
         } else if (!IsLinkDown(*next)) {
-            GiveUpOrders(*next, false);
+            PurgeSpentUnitMessages(*next);
             if (gTrackActivity[*next].IsActive()) SendDueMessages(*next);
         }
         if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
@@ -304,7 +304,8 @@ void ForgetOrders(int track) {
 }
 
 void GiveUpAllOrders(int track) {
-    GiveUpOrders(track, true);
+    const Queue& queue = gTrackActivity[track].messageQueue;
+    while (!queue.empty()) gGivenUp.push_back({track, TakeOut(queue.front(), track, true)});
 }
 
 bool IsLinkDown(int track) {
