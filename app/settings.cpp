@@ -211,6 +211,8 @@ void RegisterSettings() {
     });
     SetStep(LinkDownStep::NoteOptions, KeepOptions);
     SetServerFileReader(kSettingsFile, [] {
+        // Without his own, an operator has no use for those that another one has left by a crash.
+        if (!HasServerFileArrived(kSettingsFile) && !IsReturnAfterLoss()) DeleteFile(kSettingsFile);
         TakeUpChangesSinceLoss();
         ChangeTimeFormat(LoadSettings);  // which he may have changed at another station
         gSettingsChanged = 0;

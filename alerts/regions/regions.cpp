@@ -150,12 +150,21 @@ void CloseAlertRegions() {
     TakeSet({});
 }
 
+void WatchAlertRegions(const RegionSet& set) {
+    gIsOpen = true;
+    TakeSet(set);
+}
+
 bool AreAlertRegionsOpen() {
     return gIsOpen;
 }
 
 const std::vector<AlertRegion>& AlertRegions() {
     return gSet.regions;
+}
+
+const RegionSet& OpenRegionSet() {
+    return gSet;
 }
 
 const AlertRegion* FindAlertRegionByName(const std::string& name) {

@@ -12,14 +12,18 @@
 inline constexpr char kLockRegionName[] = "Njpi328";
 
 struct PositionFix;
+struct RegionSet;
 
 // Reads the set that gAlertTablePath names. When that fails the operator is told, and no set is open.
 void OpenAlertRegions();
 void CloseAlertRegions();
+// Opens what is known of a set without its files.
+void WatchAlertRegions(const RegionSet& set);
 bool AreAlertRegionsOpen();
 
 // In the order of the table. This and the pointers below hold until the next change.
 const std::vector<AlertRegion>& AlertRegions();
+const RegionSet& OpenRegionSet();  // with the names of regions that only units hold
 
 // Null when there is none. A line holds the points within its margin, whatever the scale of the map.
 const AlertRegion* FindAlertRegionByName(const std::string& name);

@@ -36,10 +36,17 @@ constexpr char kOwnSet[] = "alerts", kLocalSet[] = "LocalAlerts", kOrganisationS
 constexpr char kOwnTable[] = "alerts.adb";
 constexpr int kLocalSetQuestion = 1172, kConfirmationCaption = 1407;
 
-bool gOwnSetAwaited = false;  // a change made now would take the place of the server's files
-bool gCirclesAwaited = false;
-bool gOwnSetMissed = false;  // in this log-in; the operator has been told
-bool gLastLoginHadOrganisationSet = false;
+// Unless it is here, a change would take the place of the server's files.
+enum class FromServer { Here, OnItsWay, Missed };
+FromServer gOwnFiles = FromServer::Here, gCircles = FromServer::Here;
+
+// The set that was chosen when the link went down. It is watched on if the server's files fail to come or to be
+// written behind the loss.
+struct SetAtLoss {
+    std::string name;
+    std::optional<RegionSet> regions;
+};
+SetAtLoss gAtLoss;
 std::vector<std::function<void()>> gWaitingWork;
 const BelongsToOperator kOwner{gWaitingWork};
 std::string gOtherSet;  // files that the operator has picked, which stay on this station; else empty
@@ -49,8 +56,16 @@ std::string ChosenSet() {
     return gUseOrganisationAlerts ? kOrganisationSet : gUseLocalAlerts ? kLocalSet : kOwnSet;
 }
 
+FromServer StateOf(const std::string& set) {
+    return set == kOwnSet ? gOwnFiles : set == kOrganisationSet ? gCircles : FromServer::Here;
+}
+
 bool IsAwaited(const std::string& set) {
-    return (set == kOwnSet && gOwnSetAwaited) || (set == kOrganisationSet && gCirclesAwaited);
+    return StateOf(set) != FromServer::Here;
+}
+
+FromServer StateOfFile(const char* file) {
+    return HasServerFileArrived(file) ? FromServer::Here : FromServer::Missed;
 }
 
 bool TakeAlertFile(const std::string& path) {
@@ -61,7 +76,7 @@ bool TakeAlertFile(const std::string& path) {
 }
 
 void TellIfNothingIsWatched() {
-    if (!gGatewayLoggedIn || !IsAwaited(ChosenSet())) return;
+    if (!gGatewayLoggedIn || !IsAwaited(ChosenSet()) || AreAlertRegionsOpen()) return;
     const char* reason = IsFolderWritable(gStartFolder)
                              ? "They have not arrived from the server. No region is watched until they do."
                              : "No region is watched, for the program cannot write in its data folder.";
@@ -101,7 +116,7 @@ void ToggleLocalAlerts() {
 
 void FetchOrganisationAlerts() {
     DeleteRegionSet(kOrganisationSet);
-    gCirclesAwaited = true;
+    gCircles = FromServer::OnItsWay;
     ChooseSet(kOrganisationSet);
     RequestOrgAlertCircles();
 }
@@ -114,9 +129,9 @@ void ToggleOrganisationAlerts() {
 }
 
 void TakeCircles() {
-    gCirclesAwaited = !HasServerFileArrived(kCirclesFile);
+    gCircles = StateOfFile(kCirclesFile);
     DeleteRegionSet(kOrganisationSet);
-    if (!gCirclesAwaited && !WriteRegionSet(kOrganisationSet, {}, ReadCircles()))
+    if (gCircles == FromServer::Here && !WriteRegionSet(kOrganisationSet, {}, ReadCircles()))
         PostMainWindowText(Translate("The alert regions could not be saved"), MB_ICONEXCLAMATION);
     if (!gUseOrganisationAlerts) return;
     OpenChosenSet();
@@ -149,35 +164,36 @@ void SaveOrganizationCircles() {
         PostMainWindowText(Translate("Show the organisation's regions first"), kTransientMessage);
 }
 
-void AwaitOwnSet(bool awaited) {
-    gOwnSetAwaited = awaited;
-    OpenChosenSet();
-}
-
 void TakeOwnSet() {
-    AwaitOwnSet(!HasServerFileArrived(kOwnTable));
+    const FromServer before = std::exchange(gOwnFiles, StateOfFile(kOwnTable));
+    OpenChosenSet();
     CheckAllTracksAgainstAlertRegions();
-    if (ChosenSet() == kOwnSet && !std::exchange(gOwnSetMissed, gOwnSetAwaited)) TellIfNothingIsWatched();
+    if (ChosenSet() == kOwnSet && before != FromServer::Missed) TellIfNothingIsWatched();
 }
 
 // A link that comes back by itself must not leave the operator with other regions than he believes are watched.
 void AwaitAtLogin() {
-    gOwnSetMissed = false;
     if (!IsReturnAfterLoss()) {
+        gAtLoss = {};
         gOtherSet.clear();  // else the next user's own regions would not be watched
         gAlertTableIsStates = false;
         MakeEditedRegionNew();  // it may have the name of one of his
     }
-    AwaitOwnSet(true);
-    if (!gLastLoginHadOrganisationSet || !IsReturnAfterLoss()) return;
+    gOwnFiles = FromServer::OnItsWay;
+    OpenChosenSet();
+    if (gAtLoss.name != kOrganisationSet) return;
     gUseOrganisationAlerts = kOptionOn;  // so a region that is being edited is still one of the chosen set
     FetchOrganisationAlerts();
 }
 
 void CloseAtLogout() {
-    gOwnSetAwaited = true;
-    gCirclesAwaited = false;
-    gLastLoginHadOrganisationSet = std::exchange(gUseOrganisationAlerts, kOptionOff) == kOptionOn;
+    if (AreAlertRegionsOpen())
+        gAtLoss = {ChosenSet(), OpenRegionSet()};
+    else if (gAtLoss.name != ChosenSet())
+        gAtLoss = {ChosenSet()};
+    gOwnFiles = FromServer::OnItsWay;
+    gCircles = FromServer::Here;
+    gUseOrganisationAlerts = kOptionOff;
     OpenChosenSet();
     DeleteRegionSet(kOrganisationSet);
 }
@@ -218,10 +234,14 @@ void OpenChosenSet() {
     const std::string set = ChosenSet();
     gAlertTablePath = set + ".adb";
     gAlertCrdPath = set + ".crd";
-    if (IsAwaited(set))
-        CloseAlertRegions();
-    else
+    if (!IsAwaited(set)) {
         OpenAlertRegions();
+        if (gAtLoss.name == set) gAtLoss = {};
+    } else if (StateOf(set) == FromServer::Missed && gAtLoss.name == set && gAtLoss.regions) {
+        WatchAlertRegions(*gAtLoss.regions);
+    } else {
+        CloseAlertRegions();
+    }
     CheckCommand(kCmdLocalAlerts, set == kLocalSet);
     CheckCommand(kCmdOrganisationAlerts, set == kOrganisationSet);
     for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames})

@@ -198,9 +198,9 @@ void HandleFileBlock(std::string_view packet) {
     const std::string content = gFetches.arriving[key].Take();
     gFetches.arriving.erase(key);
     if (asked) return FinishAsked(Store(name, content));
-    RunStep(SaveWorkStep::Objects);                                // what has been deleted may still be in the file
-    if (IsUnsent(name) || content == ReadWholeFile(name)) return;  // a file that comes twice is no news
-    if (Store(name, content)) Read(name);
+    if (content == ReadWholeFile(name)) return;  // a file that comes twice is no news
+    RunStep(SaveWorkStep::Objects);              // what has been deleted may still be in the file
+    if (!IsUnsent(name) && Store(name, content)) Read(name);
 }
 
 void FetchTick() {

@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <optional>
 
 #include "alerts/regions/editor.h"
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "base/scan.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
 #include "model/login_state.h"
@@ -18,6 +20,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -245,6 +248,35 @@ TEST_F(ServerRegions, OneThatAnotherAdministratorAddsWhileTheLinkIsLostStays) {
     for (std::string& line : names) line.resize(4);
     EXPECT_EQ(names, (Texts{"Gate", "Pier", "Dock"}));
     EXPECT_EQ(AlertRegions().size(), 3u);
+}
+
+// Either the disk is full when the link comes back, or the server does not send them again.
+TEST_F(ServerRegions, ThoseThatWereWatchedWhenTheLinkWasLostAreWatchedOn) {
+    ReplaceFile(program.ServerFile("orgAlerts.circle"), "Gate,405200.1,-735700,120.4,Main gate\r\n");
+    ASSERT_TRUE(program.LogIn());
+    for (const char* file : {"alerts.crd", "orgAlerts.circle"}) {
+        if (file[0] == 'o') GiveCommand(kCmdFetchOrganisationAlerts);
+        ASSERT_TRUE(TickUntil(AreAlertRegionsOpen));
+        const Texts watched = BuildSortedAlertNameList();
+        for (const bool isDiskFull : {true, false}) {
+            SCOPED_TRACE(Format("%s %d", file, isDiskFull));
+            MessageBoxTexts().clear();
+            std::optional<FullDisk> disk;
+            if (isDiskFull) disk.emplace(0);
+            if (!isDiskFull) Withhold(PacketType::FileRequest, file);
+            program.server.DropClients();
+            ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+            RunFor(150'000, 500);
+            ASSERT_TRUE(gGatewayLoggedIn);
+            EXPECT_EQ(BuildSortedAlertNameList(), watched);
+            EXPECT_FALSE(WasTold("Alert regions could not be opened") || AddAlertRegion(Circle("New")));
+            program.server.intercept = nullptr;
+            disk.reset();
+            RunFor(61'000, 500);
+            EXPECT_EQ(BuildSortedAlertNameList(), watched);
+        }
+        EXPECT_TRUE(AddAlertRegion(Circle("New", 50000)));
+    }
 }
 
 TEST_F(ServerRegions, ALaterFetchThatFailsDoesNotPassTheOldOnesOffAsNew) {

@@ -424,6 +424,16 @@ TEST(ServerFiles, NobodyInheritsTheOptionsOfWhoeverWasHereBefore) {
     EXPECT_EQ(gLocationsRect, locations);
 }
 
+TEST(ServerFiles, TheOptionsThatACrashHasLeftAreNotThoseOfTheNextOperator) {
+    ProgramWithServer program;
+    gLineClusterFilter = 3;
+    ReplaceFile(kSettingsFile, PackSettings());
+    gLineClusterFilter = 0;
+    program.server.intercept = [](std::string_view packet) { return IsRequestFor(packet, kSettingsFile); };
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(gLineClusterFilter, 0);
+}
+
 // No row and no window tells of a bus of another cluster.
 TEST(ServerFiles, AnOptionIsWhatTheOperatorsFileSaysAlsoWhenThatIsNothing) {
     LoggedInProgram program;
