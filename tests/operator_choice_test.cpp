@@ -21,6 +21,7 @@
 #include "platform/clock.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
@@ -373,6 +374,15 @@ TEST_F(OperatorChoice, WhatHeWritesGoesToTheVehicleToWhichHeHasGone) {
         },
         [&] { ClickItem(ShowAlertPopup(Live("Car2")), kGoToAlarmButton); },
         [&] {
+            const PositionFix fix = gTrackActivity[Live("Car2")].CurrentFix();
+            const HWND events = OpenUnitWindow(Live("Car2"), "EVENTLIST");
+            AddListRow(events, kEventList, "Car2;  13/09/20   12:26:40; -> Late Arrival ;;",
+                       PlaceAsRowData(fix.latitude, fix.longitude));
+            Report("Car2", {100, 500});
+            Report("Truck1", MapPixel(fix));
+            DoubleClickRow(events, kEventList, 0);
+        },
+        [&] {
             RaiseAlertEvent(Live("Car2"), MakeAlertRegion("Yard", 'C', {}), RegionCrossing::Entry, 0);
             DoubleClickRow(FindDialog("TRACKALERT"), kCrossings, 0);
         },
@@ -393,6 +403,15 @@ TEST_F(OperatorChoice, WhatHeWritesGoesToTheVehicleToWhichHeHasGone) {
             EXPECT_EQ(MapPointAt({0, 0}) == corner, !centres && place.x < gViewWidth);
         }
     }
+}
+
+TEST_F(OperatorChoice, WhatHeWritesGoesToNobodyWhenTheVehicleOfTheAlarmIsNotListed) {
+    BeginAnew();
+    const HWND alarm = ShowAlertPopup(Live("Car2"));
+    gTrackActivity[Live("Car2")].pluginFilterMatch = true;
+    RefillTrackList();
+    ClickItem(alarm, kGoToAlarmButton);
+    EXPECT_EQ(SelectedTrack(), -1);
 }
 
 TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {

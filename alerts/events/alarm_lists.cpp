@@ -215,6 +215,7 @@ void GoToTrack(HWND window, int track, GoTo how) {
 void GoToPlaceOfRow(HWND window, GoTo how) {
     const std::optional<ListRow> row = RequiredRow(window, kEventList);
     if (!row) return;
-    const std::string vehicle = SplitFields(GetItemText(GetDlgItem(window, kEventList), row->index), '\t')[0];
-    GoToPlace(window, FindVehicle(vehicle), {int32_t(row->data >> 32), int32_t(row->data)}, how);
+    const std::string text = GetItemText(GetDlgItem(window, kEventList), row->index);
+    const int track = FindVehicle(text.substr(0, text.find_first_of("\t;")));
+    GoToPlace(window, track, {int32_t(row->data >> 32), int32_t(row->data)}, how);
 }

@@ -219,11 +219,10 @@ std::vector<int> ListedTracks() {
 bool SelectTrackInList(int track) {
     const HWND list = TrackListItem(kTrackListBox);
     const int row = FindRowByData(list, track);
-    if (row == LB_ERR) return false;
     SendMessage(list, LB_SETCURSEL, row);
-    if (gTrackInfoBoxShown) FillTrackInfoBox(track);
+    if (gTrackInfoBoxShown) FillTrackInfoBox(SelectedTrack());
     RunStep(PanelStep::EnableButtons);
-    return true;
+    return row != LB_ERR;
 }
 
 void SortListBox(HWND list) {

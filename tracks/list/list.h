@@ -6,7 +6,8 @@
 // The track of the selected row; -1 when there is none.
 int SelectedTrack();
 
-// Selects the track's row and scrolls it into view, without asking the unit anything. False when it is not listed.
+// Selects the track's row and scrolls it into view, without asking the unit anything. When it is not listed, no row is
+// selected, for what is written next would go to another vehicle.
 bool SelectTrackInList(int track);
 
 // The tracks of all rows, from the top.
