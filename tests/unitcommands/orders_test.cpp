@@ -414,6 +414,29 @@ TEST_F(CommandedFleet, AnOrderForOutputsHasNotFailedWhileAnotherStillCarriesIt) 
     EXPECT_EQ(gTrackActivity[car].outputs, 3);
 }
 
+TEST_F(CommandedFleet, ATextForTheTerminalIsCarriedByNoOther) {
+    program.Vehicle("Car1").silent = true;
+    SendNow(car, AssembleMessage(166, "01 41"));
+    RunFor(40'000, 1000);
+    QueuePacketRelayText(car, "B");
+    RunFor(17'000, 1000);
+    EXPECT_NE(TakeNote().find("has not acknowledged"), std::string::npos);
+}
+
+// A colleague has switched the same output, so the unit reports that before it answers here.
+TEST_F(CommandedFleet, TheAnswerToAnOrderThatTheUnitReportsAsDoneIsNotThatToTheEngineLockBehindIt) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    SendNow(car, AssembleMessage(190, "02 @12"));
+    Report(car, 190, "02 00");
+    QueueUnitMessage(EngineOutputCommand(gTrackActivity[car], true, false), AckPattern(190), car);
+    RunTicks(3);
+    Report(car, 190, "");
+    EXPECT_TRUE(FindQueuedUnitMessage(AckPattern(190), car));
+    Report(car, 190, "");
+    EXPECT_FALSE(FindQueuedUnitMessage(AckPattern(190), car));
+}
+
 TEST_F(CommandedFleet, AnOrderForOutputsThatTheUnitReportsAsDoneHasNotFailed) {
     program.Vehicle("Car1").silent = true;
     Report(car, 190, "00 00");

@@ -83,9 +83,10 @@ std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 // An order for the engine leaves the other outputs as they were ordered last. While it is repeated, they may be
 // switched after all.
 bool IsCarriedByAnother(const UnitMessageNode& node, const Queue& queue) {
-    return std::any_of(&node + 1, queue.data() + queue.size(), [&](const UnitMessageNode& later) {
-        return !later.once && later.ackPattern == node.ackPattern;
-    });
+    return node.message[0] == kOutputsType &&
+           std::any_of(&node + 1, queue.data() + queue.size(), [&](const UnitMessageNode& later) {
+               return !later.once && later.ackPattern == node.ackPattern;
+           });
 }
 
 bool IsOver(const UnitMessageNode& node, int track) {
@@ -115,11 +116,17 @@ UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
     return taken.message;
 }
 
+void GiveUp(const UnitMessageNode& node, int track) {
+    const bool obeyed = node.obeyed;
+    const UnitMessage order = TakeOut(node, track, true);
+    if (!obeyed) gGivenUp.push_back({track, order});
+}
+
 void PurgeSpentUnitMessages(int track) {
     const Queue& queue = gTrackActivity[track].messageQueue;
     const auto isOver = [=](const UnitMessageNode& node) { return IsOver(node, track); };
     for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
-        gGivenUp.push_back({track, TakeOut(*old, track, true)});
+        GiveUp(*old, track);
 }
 
 // Both for the whole fleet
@@ -305,7 +312,7 @@ void ForgetOrders(int track) {
 
 void GiveUpAllOrders(int track) {
     const Queue& queue = gTrackActivity[track].messageQueue;
-    while (!queue.empty()) gGivenUp.push_back({track, TakeOut(queue.front(), track, true)});
+    while (!queue.empty()) GiveUp(queue.front(), track);
 }
 
 bool IsLinkDown(int track) {

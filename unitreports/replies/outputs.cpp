@@ -77,10 +77,9 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.outputsKnown = true;
     activity.outputsStale = false;
     // The acknowledgement of an order that is sent only once may have passed as a late one to the order before.
-    std::erase_if(activity.messageQueue, [&](const UnitMessageNode& order) {
-        return order.once && order.sends > 0 && order.ackPattern == AckPattern(kOutputsType) &&
-               OutputsAfter(activity.outputs, order.message) == activity.outputs;
-    });
+    for (UnitMessageNode& order : activity.messageQueue)
+        order.obeyed = order.once && order.sends > 0 && order.ackPattern == AckPattern(kOutputsType) &&
+                       OutputsAfter(activity.outputs, order.message) == activity.outputs;
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track) && !HasOrderedOutputs(activity, kSecondsForAnswer))
         activity.orderedOutputs = -1;
     ShowOutput1(track);
