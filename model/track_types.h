@@ -125,7 +125,6 @@ struct UnitMessageNode {
     std::vector<uint8_t> ackPattern;
     bool sticky = false;   // a later part
     bool once = false;     // is not repeated
-    bool obeyed = false;   // by the unit's last report; the acknowledgement may still come
     uint32_t givenAt = 0;  // these two are tick counts
     uint32_t lastSend = 0;
     int sends = 0;

@@ -200,6 +200,7 @@ private:
         RunTicks(5);
         if (gGatewayLoggedIn) return;  // he would rather stay
         centre_.ChangeOperator();
+        if (!gGatewayLoggedIn) centre_.LogInAgain();  // the server may have refused him once
         for (const HWND window : TopLevelWindows())
             for (const HWND control : ChildWindows(window))
                 EXPECT_EQ(GetWindowText(control).find(kOrder), std::string::npos)

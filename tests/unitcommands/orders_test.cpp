@@ -437,19 +437,6 @@ TEST_F(CommandedFleet, TheAnswerToAnOrderThatTheUnitReportsAsDoneIsNotThatToTheE
     EXPECT_FALSE(FindQueuedUnitMessage(AckPattern(190), car));
 }
 
-TEST_F(CommandedFleet, AnOrderForOutputsThatTheUnitReportsAsDoneHasNotFailed) {
-    program.Vehicle("Car1").silent = true;
-    Report(car, 190, "00 00");
-    QueueUnitMessage(EngineOutputCommand(gTrackActivity[car], true, false), AckPattern(190), car);
-    RunFor(12'000, 1000);
-    Report(car, 190, "");
-    SendNow(car, AssembleMessage(190, "00 @12"));
-    Report(car, 190, "");  // passes as the answer to a repetition
-    Report(car, 190, "00 00");
-    RunFor(60'000, 1000);
-    EXPECT_EQ(TakeNote().find("has not acknowledged"), std::string::npos);
-}
-
 TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
     Report(car, 190, "00 00");
     ClickItem(FindDialog("SWITCHES"), 1168);

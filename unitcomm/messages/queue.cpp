@@ -116,17 +116,11 @@ UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
     return taken.message;
 }
 
-void GiveUp(const UnitMessageNode& node, int track) {
-    const bool obeyed = node.obeyed;
-    const UnitMessage order = TakeOut(node, track, true);
-    if (!obeyed) gGivenUp.push_back({track, order});
-}
-
 void PurgeSpentUnitMessages(int track) {
     const Queue& queue = gTrackActivity[track].messageQueue;
     const auto isOver = [=](const UnitMessageNode& node) { return IsOver(node, track); };
     for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
-        GiveUp(*old, track);
+        gGivenUp.push_back({track, TakeOut(*old, track, true)});
 }
 
 // Both for the whole fleet
@@ -312,7 +306,7 @@ void ForgetOrders(int track) {
 
 void GiveUpAllOrders(int track) {
     const Queue& queue = gTrackActivity[track].messageQueue;
-    while (!queue.empty()) GiveUp(queue.front(), track);
+    while (!queue.empty()) gGivenUp.push_back({track, TakeOut(queue.front(), track, true)});
 }
 
 bool IsLinkDown(int track) {

@@ -76,10 +76,6 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.outputs = report.u16(10) & model.Mask();
     activity.outputsKnown = true;
     activity.outputsStale = false;
-    // The acknowledgement of an order that is sent only once may have passed as a late one to the order before.
-    for (UnitMessageNode& order : activity.messageQueue)
-        order.obeyed = order.once && order.sends > 0 && order.ackPattern == AckPattern(kOutputsType) &&
-                       OutputsAfter(activity.outputs, order.message) == activity.outputs;
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track) && !HasOrderedOutputs(activity, kSecondsForAnswer))
         activity.orderedOutputs = -1;
     ShowOutput1(track);
