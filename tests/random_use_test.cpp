@@ -8,10 +8,12 @@
 
 #include <chrono>
 #include <random>
+#include <utility>
 
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/login.h"
 #include "integration/clients/server.h"
 #include "mapobjects/objects/client_objects.h"
 #include "model/formats.h"
@@ -98,9 +100,13 @@ public:
         LogIn(operator_);
     }
 
-    void ChangeOperator() {
-        operator_ = operator_ == "dana" ? "noa" : "dana";
+    // False when the server refuses the other one: then the first may go on.
+    bool ChangeOperator() {
+        const std::string before = std::exchange(operator_, operator_ == "dana" ? "noa" : "dana");
         LogInAgain();
+        const bool accepted = gGatewayLoggedIn && gGatewayIdentity.user == operator_;
+        if (!accepted) operator_ = before;
+        return accepted;
     }
 
     // It may break once more while the log-in is under way, or within the minute after it.
@@ -199,8 +205,7 @@ private:
             centre_.BreakLink(SIZE_MAX);
         RunTicks(5);
         if (gGatewayLoggedIn) return;  // he would rather stay
-        centre_.ChangeOperator();
-        if (!gGatewayLoggedIn) centre_.LogInAgain();  // the server may have refused him once
+        if (!centre_.ChangeOperator()) return;
         for (const HWND window : TopLevelWindows())
             for (const HWND control : ChildWindows(window))
                 EXPECT_EQ(GetWindowText(control).find(kOrder), std::string::npos)
