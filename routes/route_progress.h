@@ -36,8 +36,8 @@ bool IsOfEarlierRun(int track, uint32_t time);
 void ResetRouteProgress(TrackActivity& activity);
 
 // A vehicle is said to start a run of the route, by its planned departure in local clock seconds if that is known. This
-// is told again whenever a colleague logs in: false when the vehicle is under way on the run, or a later one. Then
-// nothing changes.
+// is told again whenever a colleague logs in: false when the vehicle is under way on the run, or a later one. Then only
+// a departure that the first to tell it did not know is added.
 bool BeginRun(int track, const std::string& route, int64_t departure = 0);
 bool IsNewRun(int track, const std::string& route, int64_t departure);
 
