@@ -213,7 +213,7 @@ void ServeMessagesWhile(const std::function<bool()>& busy) {
 }
 
 void ReleaseBlockedLines() {
-    SendGatewayTextMessage("999", kExclusiveTracksKind, "");
+    SendGatewayTextMessage(kEveryStation, kExclusiveTracksKind, "");
 }
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {

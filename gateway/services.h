@@ -16,15 +16,42 @@ ByteWriter NameField(std::string_view name);
 constexpr size_t kLongestGatewayCommand = 10000;
 void SendGatewayCommand(std::string_view text);
 
-// A text for the organisation's other operators. The recipient is a track name, "999" or "9999".
+// A text for the organisation's other stations, about a vehicle, which is then its recipient, or about all.
 void SendGatewayTextMessage(std::string_view recipient, uint8_t kind, std::string_view text);
+inline constexpr char kEveryStation[] = "999";
+inline constexpr char kServerItself[] = "9999";  // takes notifications
 
-// Kinds of texts: a line of the operators' talk; and the two that the receiver shows in a box.
-constexpr uint8_t kTalkTextKind = 0, kSuperNotificationKind = 63, kUserNotificationKind = 64;
-// By these the stations change the server's files in turns.
-constexpr uint8_t kFileTurnKind = 'T';
-// The sender follows this vehicle exclusively. To "999": none any more.
-constexpr uint8_t kExclusiveTracksKind = 25;
+// What the text is about. requests/server/operator_texts.cpp receives them; those without a row there are for others.
+enum TextKind : uint8_t {
+    kTalkTextKind = 0,          // a line of the operators' talk
+    kExclusiveTracksKind = 25,  // the sender follows this vehicle exclusively; to every station: none any more
+    kDriverKind = '#',
+    kLineNameKind = '*',
+    kSelectionKind = '+',  // the route that a driver has chosen; the next has its stops
+    kStopsKind = '/',
+    kResponseTextKind = '0',
+    kAcknowledgedNumberKind = '1',
+    kTripStatusKind = '2',
+    kNotificationKind = '4',
+    kCoolingLimitsKind = '5',
+    kRegionEventKind = '7',
+    kRoutesChangedKind = '8',
+    kRouteAlertKind = '<',  // an alert of the schedule; the next two say by its code what became of it
+    kAlertHandledKind = '=',
+    kAlertFinishedKind = '>',
+    kSuperNotificationKind = '?',  // the receiver shows these two in a box
+    kUserNotificationKind = '@',
+    kStatusColoursKind = 'A',
+    kManualStatusKind = 'B',
+    kLateDepartureKind = 'E',     // how late a vehicle has left
+    kWaitingKind = 'F',           // the time of a departure that is waited for, at its stop ...
+    kElsewhereKind = 'G',         // ... or from another line
+    kPlannedDepartureKind = 'H',  // "-1:-": none
+    kAssignedRouteKind = 'I',     // and its planned start
+    kAnnouncedKind = 'J',         // the route that is offered to the vehicle
+    kDepartureAlertKind = 'L',    // for the window of departures
+    kFileTurnKind = 'T',          // by these the stations change the server's files in turns
+};
 
 // The same for one user.
 void SendGatewayTextMessage53(std::string_view name, uint8_t kind, std::string_view text, std::string_view user);

@@ -22,7 +22,6 @@ namespace {
 constexpr char kWindowName[] = "TRACKALERT";
 constexpr int kAlertList = 402, kDeleteAllButton = 397;
 constexpr int kClearAllQuestion = 606, kEnteredText = 692, kExitedText = 693, kReturnedText = 711, kLeftText = 712;
-constexpr uint8_t kRegionEventTextKind = 55;
 
 void GoToTrackOfRow(HWND dialog) {
     if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, TrackOfAlarm(row->data), GoTo::InView);
@@ -67,7 +66,7 @@ void Relay(int track, const AlertRegion& region, bool entry) {
         plugin.deliverMessage(line.c_str());
         AppendLogLine(TrackLogWindow(track), "\r\n" + line);
         if (gUserLevel != kServerLevel) continue;
-        SendGatewayTextMessage(name, kRegionEventTextKind, line);
+        SendGatewayTextMessage(name, kRegionEventKind, line);
         BroadcastDbMessage(DbLine("$A,%s", line));
     }
 }

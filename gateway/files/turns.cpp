@@ -34,7 +34,7 @@ std::string UserAndFile(const SharedFile& file) {
 
 void Announce(const char* letter, const SharedFile& file) {
     gAnnounced = GetTickCount();
-    SendGatewayTextMessage("999", kFileTurnKind, Format("%s,%s,%s", letter, StationName(), UserAndFile(file)));
+    SendGatewayTextMessage(kEveryStation, kFileTurnKind, Format("%s,%s,%s", letter, StationName(), UserAndFile(file)));
 }
 
 }  // namespace

@@ -75,7 +75,8 @@ void Broadcast(HWND dialog) {
     if (!gGatewayLoggedIn) return RefuseField(dialog, kNoticeField, Translate("You are not logged in."));
     const std::string notice = gUserName + ": " + text;
     SendForCertain(notice, [=] {
-        for (const std::string& user : users) SendGatewayTextMessage53("9999", kUserNotificationKind, notice, user);
+        for (const std::string& user : users)
+            SendGatewayTextMessage53(kServerItself, kUserNotificationKind, notice, user);
     });
     EndDialog(dialog, IDOK);
 }

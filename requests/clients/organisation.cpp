@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr char kEveryOperator[] = "9999";
-constexpr uint8_t kDriverKind = 35, kNotificationKind = 52;
 constexpr size_t kLongestDriverName = 29, kLongestUserName = 12;
 
 std::string CountAndNames(const std::vector<NamedId>& entries) {
@@ -168,7 +166,7 @@ std::string HandleSubmitNotification(const DbRequest& request) {
     if (!HasFields(request)) return DbAnswer("SubmitNotification", "S");
     const std::string text(request.fields);
     SendToPlugins(text);
-    SendGatewayTextMessage(kEveryOperator, kNotificationKind, text);
+    SendGatewayTextMessage(kServerItself, kNotificationKind, text);
     if (const size_t at = text.find(kSchedule); at != text.npos)
         HandleExpLineSchedText(text.substr(at + kSchedule.size()));
     return DbAnswer("SubmitNotification");
@@ -180,6 +178,6 @@ std::string HandleSubmitUserNotification(const DbRequest& request) {
     Scan(request.fields, "User:%[^,]", user);
     if (const size_t comma = request.fields.find(',');
         comma != std::string_view::npos && user.size() <= kLongestUserName)
-        SendGatewayTextMessage53(kEveryOperator, kUserNotificationKind, request.fields.substr(comma + 1), user);
+        SendGatewayTextMessage53(kServerItself, kUserNotificationKind, request.fields.substr(comma + 1), user);
     return DbAnswer("SubmitUserNotification");
 }

@@ -24,8 +24,6 @@
 
 namespace {
 
-constexpr char kServerOperators[] = "999";
-
 struct Command {
     const std::string& whole;
     const std::string& fields;  // what follows the keyword
@@ -56,7 +54,8 @@ void SendToSign(const Command& command) {
 }
 
 void NotifySupervisor(const Command& command) {
-    if (gUserLevel != kServerLevel) SendGatewayTextMessage53("9999", kSuperNotificationKind, command.fields, "Dadov");
+    if (gUserLevel != kServerLevel)
+        SendGatewayTextMessage53(kServerItself, kSuperNotificationKind, command.fields, "Dadov");
 }
 
 void StartRoute(const Command& command) {
@@ -82,11 +81,11 @@ void SetManualStatus(const Command& command) {
     if (track < 0) return;
     SendGatewayCommand(Format("Client,ManualStatusUpdate,%s,%d,%s", gTracks[track].name,
                               gTrackActivity[track].manualStatus, Signature()));
-    SendGatewayTextMessage(kServerOperators, 'B', command.whole);
+    SendGatewayTextMessage(kEveryStation, kManualStatusKind, command.whole);
 }
 
 void SetStatusColours(const Command& command) {
-    if (TakeStatusColours(command.whole)) SendGatewayTextMessage(kServerOperators, 'A', command.whole);
+    if (TakeStatusColours(command.whole)) SendGatewayTextMessage(kEveryStation, kStatusColoursKind, command.whole);
 }
 
 void HideGatewayTracks(bool hidden) {
@@ -113,7 +112,8 @@ void SetTripStatus(const Command& command) {
     const int track = TakeTripStatus(command.fields);
     if (track < 0) return;
     AppendLogLine(TrackLogWindow(track), AsDbLine(command.whole));
-    if (gUserLevel == kServerLevel) SendGatewayTextMessage(gTracks[track].name, '2', TripStatusMessage(track));
+    if (gUserLevel == kServerLevel)
+        SendGatewayTextMessage(gTracks[track].name, kTripStatusKind, TripStatusMessage(track));
 }
 
 void FetchUsersFile(const Command& command) {

@@ -16,7 +16,6 @@ namespace {
 constexpr size_t kLongestRelayText = 1400;
 constexpr size_t kEmergencyLines = 29;
 constexpr DisplayBlock kListDisplay = {10, {400, 50, 1000, 50}};
-constexpr uint8_t kResponseTextKind = '0';
 constexpr char kEscape = '\n';
 
 UnitMessage NumberedAck(uint8_t type, uint8_t number) {

@@ -70,10 +70,10 @@ struct TrackText {
 
 constexpr TrackText kTrackTexts[] = {
     {kExclusiveTracksKind, BlockLine},
-    {'#', TakeDriver},
-    {'*', TakeLineName},
-    {'2', TakeTripStatusMessage},
-    {'7', TakeRegionEvent},
+    {kDriverKind, TakeDriver},
+    {kLineNameKind, TakeLineName},
+    {kTripStatusKind, TakeTripStatusMessage},
+    {kRegionEventKind, TakeRegionEvent},
     {kRouteAlertKind, ShowRouteSchedAlert},
     {kAlertHandledKind, MarkRouteAlertHandled},
     {kAlertFinishedKind, TakeFinishedAlert},
@@ -102,10 +102,10 @@ struct GeneralText {
 
 constexpr GeneralText kGeneralTexts[] = {
     {kTalkTextKind, ShowTalkLine},
-    {'5', TakeCoolingLimits},
-    {'8', [](const std::string&) { HandleRouteUpdated(); }},
-    {'A', [](const std::string& text) { TakeStatusColours(text); }},
-    {'B', [](const std::string& text) { TakeManualStatus(text); }},
+    {kCoolingLimitsKind, TakeCoolingLimits},
+    {kRoutesChangedKind, [](const std::string&) { HandleRouteUpdated(); }},
+    {kStatusColoursKind, [](const std::string& text) { TakeStatusColours(text); }},
+    {kManualStatusKind, [](const std::string& text) { TakeManualStatus(text); }},
     {kFileTurnKind, HandleFileTurn},
 };
 
@@ -115,7 +115,7 @@ void DispatchGatewayText(std::string_view packet) {
     const int track = FindServerTrack(recipient);
     const uint8_t kind = body.U8();
     const std::string text = body.CString().substr(0, kLongestText);
-    if (kind == kExclusiveTracksKind && recipient == "999") return ReleaseLines();
+    if (kind == kExclusiveTracksKind && recipient == kEveryStation) return ReleaseLines();
     if (const auto* row = std::ranges::find(kGeneralTexts, kind, &GeneralText::kind); row != std::end(kGeneralTexts))
         return row->handler(text);
     if (const auto* row = std::ranges::find(kTrackTexts, kind, &TrackText::kind);

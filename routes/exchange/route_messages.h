@@ -38,6 +38,3 @@ void QueueSelectionDelete(int track, const RouteSelection& selection);
 // A vehicle of the gateway that is served and not off line; and one that also has an address.
 bool IsOnLineForRoutes(int track);
 bool CanTakeRoutes(int track);
-
-// The kind of the text that tells the other operators a vehicle's route and its planned start.
-inline constexpr uint8_t kAssignedRouteKind = 'I';

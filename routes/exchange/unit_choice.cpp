@@ -35,7 +35,6 @@ namespace {
 constexpr size_t kHeldSerial = 32;
 constexpr uint8_t kStartedByUnit = 16;  // among the flags
 constexpr uint8_t kIllegalRouteText = 203;
-constexpr uint8_t kLineNameKind = 42, kSelectionKind = 43, kStopsKind = 47;
 constexpr std::string_view kNoLine = "000", kNoRoute = "00000000";
 
 void SendAtOnce(int track, uint8_t type, const RouteSelection& selection) {

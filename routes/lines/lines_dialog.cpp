@@ -29,7 +29,6 @@ constexpr int kCluster = 1329, kClusterLabel = 2363, kLineList = 155, kShownLine
               kRestamp = 1595, kReload = 210;
 constexpr int kQuestionCaption = 1407;
 constexpr char kOutOfService[] = "\xEC\xE0 \xE1\xF9\xF8\xE5\xFA";
-constexpr uint8_t kRoutesChangedKind = 56;
 
 std::string NameOfLine(const std::string& line) {
     return line.substr(0, line.find(','));
@@ -132,5 +131,5 @@ void ShowRouteLinesDialog(HWND diagram) {
     if (IsRouteOperator()) HandleRouteUpdated();
     if (button == kReload) return;
     ReopenLineDiagram();
-    if (gUserIsAdmin) SendGatewayTextMessage("999", kRoutesChangedKind, "RouteUpdated");
+    if (gUserIsAdmin) SendGatewayTextMessage(kEveryStation, kRoutesChangedKind, "RouteUpdated");
 }

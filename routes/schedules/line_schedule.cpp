@@ -25,7 +25,6 @@
 namespace {
 
 constexpr size_t kLineNameLength = 8;
-constexpr uint8_t kRoutesChangedKind = 56;
 
 void ReportBadRule(int track, const std::string& text) {
     if (!IsRouteOperator()) return;
@@ -90,7 +89,7 @@ void HandleBusLineScheduleRequest(const std::string& text) {
     }
     if (FindBusLineByName(name) < 0) return;
     if (gUserLevel == kServerLevel) {
-        SendGatewayTextMessage("999", kRoutesChangedKind, name);
+        SendGatewayTextMessage(kEveryStation, kRoutesChangedKind, name);
         QueueFileUploadAs(kAllLinesFile, "");
         if (FileExists(kShownLinesFile)) QueueFileUploadAs(kShownLinesFile, "");
     }

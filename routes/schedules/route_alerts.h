@@ -18,14 +18,6 @@ enum RouteAlertCode {
     kIdlingAlert,
 };
 
-// The kinds of the texts by which operators tell each other of an alert, and (with its code) what became of it.
-inline constexpr uint8_t kRouteAlertKind = '<', kAlertHandledKind = '=', kAlertFinishedKind = '>';
-
-// Those about a departure that has passed: the alert for the window of departures, and for other programs the time of
-// one that is waited for, at its stop or from another line, the route that is offered to the vehicle, and its lateness.
-inline constexpr uint8_t kDepartureAlertKind = 'L', kWaitingKind = 'F', kElsewhereKind = 'G', kAnnouncedKind = 'J',
-                         kLateDepartureKind = 'E';
-
 // "RouteSched,<code>,<details>", the form in which alerts travel. The details are "<line>, <vehicle>, <time>,
 // (<minutes>)", or fewer, or have the vehicle first.
 std::string RouteAlertText(RouteAlertCode code, const std::string& details);

@@ -26,7 +26,6 @@ namespace {
 
 constexpr int64_t kAssignSeconds = 120, kAnnounceSeconds = 300, kPendingSeconds = 600;
 constexpr double kAtFirstStopMetres = 100;
-constexpr uint8_t kPlannedDepartureKind = 'H';
 
 struct ComingDeparture {
     int track = -1;

@@ -21,7 +21,6 @@ namespace {
 
 constexpr int kDateField = 215;
 constexpr int kFirstLoadState = 100;  // empty; the states above it have a load
-constexpr uint8_t kLimitsMessageKind = 53;
 constexpr COLORREF kCold = RGB(29, 78, 216), kWarm = RGB(217, 119, 6), kTooWarm = RGB(220, 38, 38);
 
 struct CoolingState {
@@ -55,7 +54,7 @@ void ShareCoolingLimits() {
         }
     }
     if (!found) return;
-    SendGatewayTextMessage("999", kLimitsMessageKind,
+    SendGatewayTextMessage(kEveryStation, kCoolingLimitsKind,
                            Format("%d,%d,%d", gCoolingLimits.minimum, gCoolingLimits.maximum, gCoolingLimits.high));
 }
 

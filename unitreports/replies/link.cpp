@@ -41,7 +41,6 @@ constexpr int kLinkWaitStatus = 221;
 constexpr size_t kAckNumber = 10;
 constexpr size_t kAckFlags = 11;
 constexpr uint8_t kMoreOfListFollows = 1;
-constexpr uint8_t kAcknowledgedNumberKind = 49;
 
 void EndFramedCall(int port) {
     if (IsSerialPort(port) && gPortLines[port].subCode == kCallFramed) ResetPortLink(port);
