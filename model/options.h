@@ -1,4 +1,4 @@
-// Every option of the operator. Most are kept in the file "settings" (see file.cpp for the layout).
+// Every option of the operator. Most are kept in the file "settings" (see shell/settings/record.cpp for its bytes).
 #pragma once
 
 #include <array>

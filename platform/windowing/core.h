@@ -93,7 +93,7 @@ void AddClass(WindowClass kind);
 std::vector<HWND>& SiblingsOf(const Window& window);  // from the top down, itself included
 void NotifyParent(const Window& control, int code);   // WM_COMMAND
 
-// widgets.cpp
+// window_frame.cpp
 void MakeWidgets(Window& window);
 void DiscardWidgets(Window& window);
 void DeleteDiscardedWidgets();

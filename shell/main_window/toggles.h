@@ -19,5 +19,4 @@ void ToggleRasterDisplay();   // the raster maps
 // Makes the check marks of the menu and the pressed buttons of the tool bar show the options.
 void ShowOptionsInMenu();
 
-// After all subsystems have registered: an option of a layer that nobody draws gets no command.
 void RegisterToggles();

@@ -85,13 +85,13 @@ std::string UnitEventText(const UnitEvent& event, StringLoader load = LoadPassed
 // `track` is -1 for one that is not, which has only the sender's name. Port -1: the gateway has rebuilt the message.
 void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender);
 
-// Port -1: the record came through the gateway.
+// unit_event.cpp. Port -1: the record came through the gateway.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);
 
 // Records an event message when the organisation wants those of that kind. Nothing without a track.
 void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text);
 
-// A vehicle has left the place where it was locked.
+// codes.cpp. A vehicle has left the place where it was locked.
 bool IsLockBroken(const UnitEvent& event);
 void RaiseLockAlarm(const UnitEvent& event, int track);
 constexpr int kLockedMovedText = 1275;
