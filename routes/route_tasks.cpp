@@ -226,8 +226,10 @@ void RunOperatorTasks() {
     RetrySendNewRoute();
     if (gWideRouteTolerance)
         Every<ReloadScheduleFiles>(600);
+    else if (!gUnitsSelectRoutes && gUseEndOfRouteHandler)
+        Every<HandleEndOfRoute>(10);
     else if (!gUnitsSelectRoutes)
-        (gUseEndOfRouteHandler ? Every<HandleEndOfRoute> : Every<CheckRouteSchedules>)(10);
+        Every<CheckRouteSchedules>(10);
 }
 
 }  // namespace
@@ -247,7 +249,8 @@ void RunRouteTasks() {
     if (gUnitScheduleMode) Every<ExpireUnitScheduleEntries>(60);
     Every<SendRouteStatus>(20);
     if (gEndOfRouteMinutes > 0) Every<SendTriggerEndOfRoute>(20);
-    if (IsRouteOperator()) (gAfcMode ? SendBusStopInfo : SendCurrentTimeStamp)();
+    if (IsRouteOperator() && gAfcMode) SendBusStopInfo();
+    if (IsRouteOperator() && !gAfcMode) SendCurrentTimeStamp();
     if (!IsRouteOperator() || gAfcMode) RefreshSignInfo();
 }
 

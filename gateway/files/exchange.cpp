@@ -124,7 +124,10 @@ void PlaceMergedFiles() {
     for (const std::string& name : FindFiles(std::string(kMergedFolder) + "*")) {
         if (!IsExchangeableFile(name) || !IsKeptOnServer(name)) continue;
         const std::string content = Content(kMergedFolder + name);
-        content.empty() ? (void)DeleteFile(name) : (void)Write("", name, content);
+        if (content.empty())
+            DeleteFile(name);
+        else
+            Write("", name, content);
     }
     EmptyMergedFolder();
 }
@@ -211,12 +214,14 @@ void Compare() {
     const Names names = gRunning->names;
     const bool changed = AnyUnsent(names);
     if (changed && gRunning->send && !gRunning->ownTurn) return Postpone();
-    const auto isAll = [&](const std::string& folder) {
+    const auto serverHas = [&](const std::string& folderOfUnsent) {
         return std::ranges::all_of(names, [&](const std::string& name) {
-            return gRunning->theirs[name] == Content(IsUnsent(name) ? folder + name : name);
+            return gRunning->theirs[name] == Content(IsUnsent(name) ? folderOfUnsent + name : name);
         });
     };
-    if (!isAll("") && !(changed && isAll(kBeforeFolder))) {
+    const bool isSame = serverHas("");
+    const bool onlyOursChanged = changed && serverHas(kBeforeFolder);
+    if (!isSame && !onlyOursChanged) {
         EmptyMergedFolder();
         for (const std::string& name : names)
             if (!Write(kMergedFolder, name, gRunning->theirs[name])) return GiveUp();
@@ -226,7 +231,10 @@ void Compare() {
         }
         TakeMergedFiles();
     }
-    gRunning->ownTurn ? SendFiles() : (void)End(false);
+    if (gRunning->ownTurn)
+        SendFiles();
+    else
+        End(false);
 }
 
 // While the server has a part of a set only, the others here must stay as well: each is of no use without the rest.

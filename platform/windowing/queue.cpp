@@ -96,10 +96,11 @@ bool TakePaint(const Filter& filter, bool remove, MSG& message) {
 bool TakeTimer(const Filter& filter, bool remove, MSG& message) {
     const DWORD now = GetTickCount();
     Timer* oldest = nullptr;
-    for (Timer& timer : gTimers)
-        if (static_cast<i32>(timer.due - (oldest ? oldest->due - 1 : now)) <= 0 && timer.firedInRound != gRound &&
-            filter.Takes(timer.window, timer.message))
-            oldest = &timer;
+    for (Timer& timer : gTimers) {
+        const bool isDue = static_cast<i32>(timer.due - now) <= 0 && timer.firedInRound != gRound;
+        const bool isOlder = !oldest || static_cast<i32>(timer.due - oldest->due) < 0;
+        if (isDue && isOlder && filter.Takes(timer.window, timer.message)) oldest = &timer;
+    }
     if (!oldest) return false;
     message = {oldest->window, oldest->message, static_cast<WPARAM>(oldest->id), 0, now};
     if (!remove) return true;

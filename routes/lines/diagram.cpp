@@ -168,7 +168,9 @@ void HandleCommand(HWND dialog, int id, int code, LPARAM lParam) {
             if (code == kNotifyHover || code == kNotifyLeftClick || code == kNotifyRightClick)
                 HandleMouse(code, lParam);
             return;
-        case kLineName: return code == EN_CHANGE ? TakeLineName() : void();
+        case kLineName:
+            if (code == EN_CHANGE) TakeLineName();
+            return;
         case kLines: return ShowRouteLinesDialog(dialog);
         case kAlerts: return ShowRouteAlertsDialog(dialog);
         case kStopList:

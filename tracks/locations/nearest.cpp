@@ -54,7 +54,10 @@ bool StoreSettings(HWND dialog) {
         gNearestTrackOption && !IsDlgButtonChecked(dialog, kAllUnitsBox) ? GetDlgItemInt(dialog, kCountField) : 0;
     NoteSettingsChanged();
     CheckCommand(kCmdNearestSetup, gNearestTrackOption);
-    gNearestTrackOption ? RefreshNearestUnits() : void(DestroyWindow(gNearestWindow));
+    if (gNearestTrackOption)
+        RefreshNearestUnits();
+    else
+        DestroyWindow(gNearestWindow);
     return true;
 }
 

@@ -119,8 +119,11 @@ UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
 void PurgeSpentUnitMessages(int track) {
     const Queue& queue = gTrackActivity[track].messageQueue;
     const auto isOver = [=](const UnitMessageNode& node) { return IsOver(node, track); };
-    for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
+    while (true) {
+        const auto old = std::ranges::find_if(queue, isOver);
+        if (old == queue.end()) return;
         gGivenUp.push_back({track, TakeOut(*old, track, true)});
+    }
 }
 
 // Both for the whole fleet

@@ -38,13 +38,22 @@ void RaiseEventAlarm(bool masked, const UnitMessageView& message, int track, con
     }
 }
 
+// The types of messages that can hold an alarm.
+constexpr struct {
+    uint8_t type;
+    void (*raise)(bool isUnknown, const UnitMessageView& message, int track, const std::string& sender);
+} kAlarmTypes[] = {
+    {kEmergencyType, RaiseEmergency},
+    {kLongPinRelayType, RaiseTerminalAlarms},
+    {kUnitEventType, RaiseEventAlarm},
+    {kWarningEventType, RaiseEventAlarm},
+};
+
 }  // namespace
 
 void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender) {
-    const auto raise = message.type() == kEmergencyType                                          ? RaiseEmergency
-                       : message.type() == kLongPinRelayType                                     ? RaiseTerminalAlarms
-                       : message.type() == kUnitEventType || message.type() == kWarningEventType ? RaiseEventAlarm
-                                                                                                 : nullptr;
+    const auto* row = std::ranges::find(kAlarmTypes, message.type(), [](const auto& r) { return r.type; });
+    const auto raise = row == std::end(kAlarmTypes) ? nullptr : row->raise;
     if (!raise || (IsTrack(track) && IsFromOtherUnit(port, message, track))) return;
     if (const UnitMessageRow* row = FindUnitMessageRow(port, message, track); row && row->handler)
         raise(!IsTrack(track) && port >= 0 && port != kGatewaySource, message, track, sender);
