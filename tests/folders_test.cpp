@@ -13,7 +13,7 @@
 
 namespace {
 
-// From the ground up, as in README.md. A new folder takes its place here.
+// From the ground up; README.md has them from the top down. A new folder takes its place in both.
 const std::vector<std::string> kFolders = {
     "platform", "base",   "model",  "mapengine", "shell",        "gateway", "mapobjects",  "integration", "unitcomm",
     "alerts",   "tracks", "search", "receivers", "unitcommands", "routes",  "unitreports", "requests",    "app"};
