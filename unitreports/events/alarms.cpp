@@ -38,23 +38,17 @@ void RaiseEventAlarm(bool masked, const UnitMessageView& message, int track, con
     }
 }
 
-// The types of messages that can hold an alarm.
-constexpr struct {
-    uint8_t type;
-    void (*raise)(bool isUnknown, const UnitMessageView& message, int track, const std::string& sender);
-} kAlarmTypes[] = {
-    {kEmergencyType, RaiseEmergency},
-    {kLongPinRelayType, RaiseTerminalAlarms},
-    {kUnitEventType, RaiseEventAlarm},
-    {kWarningEventType, RaiseEventAlarm},
-};
-
 }  // namespace
 
 void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender) {
-    const auto* row = std::ranges::find(kAlarmTypes, message.type(), [](const auto& r) { return r.type; });
-    const auto raise = row == std::end(kAlarmTypes) ? nullptr : row->raise;
-    if (!raise || (IsTrack(track) && IsFromOtherUnit(port, message, track))) return;
-    if (const UnitMessageRow* row = FindUnitMessageRow(port, message, track); row && row->handler)
-        raise(!IsTrack(track) && port >= 0 && port != kGatewaySource, message, track, sender);
+    if (IsTrack(track) && IsFromOtherUnit(port, message, track)) return;
+    const UnitMessageRow* row = FindUnitMessageRow(port, message, track);
+    if (!row || !row->handler) return;
+    const bool masked = !IsTrack(track) && port >= 0 && port != kGatewaySource;
+    switch (message.type()) {
+        case kEmergencyType: return RaiseEmergency(masked, message, track, sender);
+        case kLongPinRelayType: return RaiseTerminalAlarms(masked, message, track, sender);
+        case kUnitEventType:
+        case kWarningEventType: return RaiseEventAlarm(masked, message, track, sender);
+    }
 }
