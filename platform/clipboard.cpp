@@ -4,7 +4,6 @@
 #include <QClipboard>
 #include <QGuiApplication>
 
-#include "platform/internal/convert.h"
 #include "platform/internal/surface.h"
 
 using namespace platform;

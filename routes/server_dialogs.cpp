@@ -6,7 +6,6 @@
 #include "model/operator.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "platform/resource.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/list_rows.h"

@@ -17,7 +17,6 @@
 #include "mapobjects/symbols/picker.h"
 #include "model/lifetime.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/colours.h"

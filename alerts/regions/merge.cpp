@@ -8,7 +8,6 @@
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/scan.h"
-#include "base/text.h"
 #include "platform/resource.h"
 
 namespace {

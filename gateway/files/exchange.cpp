@@ -18,7 +18,6 @@
 #include "gateway/files/unsent.h"
 #include "gateway/server_files.h"
 #include "gateway/session.h"
-#include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/options.h"
 #include "platform/clock.h"

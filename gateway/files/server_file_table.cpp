@@ -8,7 +8,6 @@
 #include "gateway/files/unsent.h"
 #include "gateway/files/users.h"
 #include "gateway/protocol.h"
-#include "model/operator.h"
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/resource.h"

@@ -5,9 +5,7 @@
 #include <ctime>
 
 #include "base/geo/angles.h"
-#include "model/options.h"
 #include "model/report_time.h"
-#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 

@@ -3,7 +3,6 @@
 
 #include "base/byte_writer.h"
 #include "mapengine/map_file.h"
-#include "mapengine/streets/geometry.h"
 
 namespace {
 

@@ -13,7 +13,6 @@
 #include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 

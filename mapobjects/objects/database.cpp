@@ -9,7 +9,6 @@
 #include "mapobjects/objects/document_name.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 
 bool IsServerDocument() {

@@ -1,5 +1,4 @@
 // What the menu and the mouse do with shapes.
-#include "mapobjects/map_places.h"
 #include "mapobjects/objects/editors.h"
 #include "mapobjects/objects/name_picker.h"
 #include "mapobjects/objects/pickers.h"

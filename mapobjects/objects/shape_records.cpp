@@ -6,7 +6,6 @@
 #include "mapobjects/objects/shape_hits.h"
 #include "model/language.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 

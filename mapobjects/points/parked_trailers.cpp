@@ -12,7 +12,6 @@
 #include "model/login_state.h"
 #include "model/organisation.h"
 #include "platform/menu.h"
-#include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/context_menu.h"
 #include "shell/view/main_map.h"

@@ -3,7 +3,6 @@
 #include <optional>
 #include <utility>
 
-#include "platform/dialog.h"
 #include "platform/windowing/core.h"
 
 using namespace platform;

@@ -3,7 +3,6 @@
 
 #include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
-#include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"

@@ -12,7 +12,6 @@
 #include "model/zone.h"
 #include "platform/clock.h"
 #include "requests/clients/handlers.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/search.h"

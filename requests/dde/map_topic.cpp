@@ -7,7 +7,6 @@
 #include "base/text.h"
 #include "integration/clients/fields.h"
 #include "integration/companion.h"
-#include "mapobjects/map_places.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/tables/object_tables.h"
 #include "model/formats.h"

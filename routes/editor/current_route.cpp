@@ -1,7 +1,6 @@
 // Opens a route, or a schedule, to be looked at.
 #include "base/files.h"
 #include "base/scan.h"
-#include "mapengine/streets/geometry.h"
 #include "mapobjects/map_places.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -10,7 +9,6 @@
 #include "routes/schedules/adherence.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/scale.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
 

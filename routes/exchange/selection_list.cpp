@@ -12,7 +12,6 @@
 #include "model/unit_message.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "routes/editor/route_editor.h"
 #include "routes/exchange/route_dialogs.h"
 #include "routes/exchange/route_messages.h"

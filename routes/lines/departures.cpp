@@ -14,7 +14,6 @@
 #include "base/text.h"
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
-#include "model/formats.h"
 #include "model/line_names.h"
 #include "model/operator.h"
 #include "model/track_tables.h"

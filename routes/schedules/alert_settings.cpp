@@ -4,7 +4,6 @@
 #include "model/options.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "routes/lines/diagram_dialogs.h"
 #include "routes/list_rows.h"
 #include "routes/schedules/late_lines.h"

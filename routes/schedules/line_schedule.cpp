@@ -17,7 +17,6 @@
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/departures.h"
 #include "routes/local_clock.h"
-#include "routes/route_file.h"
 #include "routes/route_tools.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/view/operator_notes.h"

@@ -1,7 +1,6 @@
 // ROUTEPLANNINGDISPLAY: the directions of the planned route, which can be shown on the map and sent to a vehicle.
 #include "base/files.h"
 #include "base/text.h"
-#include "mapengine/streets/geometry.h"
 #include "mapobjects/map_places.h"
 #include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
@@ -11,7 +10,6 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
-#include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/list/list.h"

@@ -18,7 +18,6 @@
 #include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
-#include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"

@@ -10,7 +10,6 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
-#include "tracks/drawing/map_hits.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"

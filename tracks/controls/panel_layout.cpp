@@ -4,13 +4,11 @@
 
 #include <algorithm>
 
-#include "model/options.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "tracks/controls/button_layouts.h"
-#include "tracks/controls/controls.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"

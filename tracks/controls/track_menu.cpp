@@ -18,14 +18,12 @@
 #include "shell/main_window/context_menu.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "tracks/register.h"
 #include "tracks/status/status.h"
 #include "tracks/track_windows.h"
-#include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {

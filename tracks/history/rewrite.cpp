@@ -6,7 +6,6 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "model/language.h"
-#include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"

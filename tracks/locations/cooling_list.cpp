@@ -14,7 +14,6 @@
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/ui/table_rows.h"
-#include "tracks/locations/location_table.h"
 #include "tracks/locations/locations.h"
 
 namespace {

@@ -2,11 +2,9 @@
 #include "tracks/locations/location_table.h"
 
 #include "base/scan.h"
-#include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"

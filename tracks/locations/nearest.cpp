@@ -20,7 +20,6 @@
 #include "shell/ui/scale.h"
 #include "shell/ui/window_helpers.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/requests.h"

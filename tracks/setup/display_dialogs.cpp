@@ -7,7 +7,6 @@
 #include "model/language.h"
 #include "model/options.h"
 #include "model/organisation.h"
-#include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/settings/option_dialog.h"

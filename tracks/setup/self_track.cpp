@@ -8,7 +8,6 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"

@@ -14,7 +14,6 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/subclass.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/register.h"
 #include "tracks/setup/action_window.h"

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "base/scan.h"
-#include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"

@@ -2,7 +2,6 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "model/language.h"
-#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"

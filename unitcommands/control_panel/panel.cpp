@@ -5,7 +5,6 @@
 #include "platform/dialog.h"
 #include "shell/startup/config.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/track_windows.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcommands/config/pages.h"

@@ -3,7 +3,6 @@
 
 #include "alerts/events/alarm_lists.h"
 #include "base/scan.h"
-#include "mapengine/store/heap_file.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"

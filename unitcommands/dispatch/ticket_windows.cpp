@@ -7,7 +7,6 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/formats.h"
-#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"

@@ -15,7 +15,6 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"

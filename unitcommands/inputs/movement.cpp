@@ -6,7 +6,6 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/window.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/track_commands.h"

@@ -8,7 +8,6 @@
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/operator.h"
-#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/window.h"
 #include "routes/schedules/route_alerts.h"

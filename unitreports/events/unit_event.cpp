@@ -5,8 +5,6 @@
 #include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
-#include "model/formats.h"
-#include "model/organisation.h"
 #include "model/report_time.h"
 #include "model/switches.h"
 #include "model/track_tables.h"

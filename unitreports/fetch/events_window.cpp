@@ -10,7 +10,6 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_columns.h"
-#include "shell/ui/list_window.h"
 #include "shell/ui/table_rows.h"
 #include "shell/view/file_choosers.h"
 #include "shell/windows/unit_windows.h"

@@ -26,7 +26,6 @@
 #include "unitcomm/ports/line_readers.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcommands/unit_command.h"
-#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 
 namespace {

@@ -8,7 +8,6 @@
 #include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/track_tables.h"
-#include "platform/dialog.h"
 #include "routes/exchange/blocks.h"
 #include "routes/exchange/route_load.h"
 #include "shell/view/operator_notes.h"

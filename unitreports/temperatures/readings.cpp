@@ -17,8 +17,6 @@
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
-#include "unitcommands/dispatch/unit_commands.h"
-#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 
 namespace {

@@ -28,7 +28,6 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/texts/text_lists.h"
-#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 
 namespace {

@@ -8,13 +8,11 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/route_messages.h"
-#include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/run_selection.h"
 #include "routes/schedules/schedule_file.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"
-#include "unitreports/events/event_codes.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {

@@ -12,7 +12,6 @@
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
@@ -20,7 +19,6 @@
 #include "tracks/position.h"
 #include "tracks/status/status.h"
 #include "unitcommands/dispatch/notices.h"
-#include "unitreports/events/event_codes.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 
