@@ -130,3 +130,14 @@ constexpr uint8_t kExternalDevicesType = 235;
 constexpr uint8_t kProbesType = 236;
 constexpr uint8_t kMicroBurstType = 237;
 constexpr uint8_t kRelayedEventType = 255;  // given to an event that the gateway has relayed; no unit sends it
+
+// The kinds of the entities that a unit keeps.
+enum EntityKind : uint8_t {
+    kCircleEntity = 1,
+    kRectangleEntity = 2,
+    kPolygonEntity = 3,
+    kRouteEntity = 4,
+    kLineEntity = 6,
+    kStateEntity = 8,
+    kRouteWithStopsEntity = 11,  // only in answers: the unit wants the names of the stops too
+};

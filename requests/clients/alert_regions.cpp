@@ -82,7 +82,6 @@ std::string HandleActivateUnitAlert(const DbRequest& request) {
 // than these two.
 std::string HandleSendUnitAlert(const DbRequest& request) {
     constexpr char kWord[] = "ZPU-Alert-Send";
-    constexpr int kCircle = 1, kRectangle = 2;
     std::string name, weekdays;
     ClientEntity entity;
     auto& flags = entity.flags;
@@ -97,16 +96,16 @@ std::string HandleSendUnitAlert(const DbRequest& request) {
         made.day, made.year, made.hour, made.minute, made.second, entity.margin, entity.delaySeconds, weekdays,
         entity.startMinute, entity.endMinute, entity.safeRegion, entity.speedLimit, options[0], options[1], options[2],
         options[3], options[4], options[5], entity.kind, angles[0], angles[1], angles[2], angles[3]);
-    if (!(entity.kind == kCircle && count >= 33) && !(entity.kind == kRectangle && count == 34))
+    if (!(entity.kind == kCircleEntity && count >= 33) && !(entity.kind == kRectangleEntity && count == 34))
         return DbAnswer(kWord, "S");
     if (const char* code = WhyNotServed(FindTrackByName(name, kGatewayTrack))) return DbAnswer(kWord, code);
 
     entity.creationTime = std::max<int64_t>(FromLocalClock(made.Seconds()), 0);
     entity.days = BitsOfDigits(weekdays);
     const GeoPoint first = PointOfDms(angles[0], angles[1]);
-    const GeoPoint second = entity.kind == kCircle ? GeoPoint{-1, -1} : PointOfDms(angles[2], angles[3]);
+    const GeoPoint second = entity.kind == kCircleEntity ? GeoPoint{-1, -1} : PointOfDms(angles[2], angles[3]);
     entity.coordinates = {first.lat, first.lon, second.lat, second.lon};
-    if (entity.kind == kCircle) entity.radius = TruncateInt(angles[2]);
+    if (entity.kind == kCircleEntity) entity.radius = TruncateInt(angles[2]);
     BuildUnitConfigCommandBits(name, entity);
     return DbAnswer(kWord);
 }

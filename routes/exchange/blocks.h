@@ -9,9 +9,6 @@
 #include "model/unit_message.h"
 #include "routes/route_file.h"
 
-// In the answers about entities. A unit that wants the names of the stops too answers with the second.
-inline constexpr uint8_t kRouteEntity = 4, kRouteWithStopsEntity = 11;
-
 struct RouteBlock {
     UnitMessage message;
     UnitMessage answer;

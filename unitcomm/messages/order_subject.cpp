@@ -38,6 +38,7 @@ OrderSubject SubjectOf(const UnitMessageNode& order) {
     // The one that closes a list waits for all its entries, which may overtake each other.
     if (order.sticky) subject.name = {};
     const uint8_t entity = answer.u8(kUnitMessageHead);
-    if (subject.kinds & OrderSubject::Region && (entity == 1 || entity == 2)) subject.kinds = OrderSubject::Region;
+    if (subject.kinds & OrderSubject::Region && (entity == kCircleEntity || entity == kRectangleEntity))
+        subject.kinds = OrderSubject::Region;
     return subject;
 }

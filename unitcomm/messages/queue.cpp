@@ -290,7 +290,7 @@ void DropParts(uint32_t number, std::string_view name, int track) {
     std::erase_if(gTrackActivity[track].messageQueue, [=](const UnitMessageNode& node) {
         const OrderSubject part = SubjectOf(node);
         // A unit gets 8 letters of a name, and 3 of a state's.
-        const size_t room = UnitMessageView(node.ackPattern).u8(kUnitMessageHead) == 8 ? 3 : 8;
+        const size_t room = UnitMessageView(node.ackPattern).u8(kUnitMessageHead) == kStateEntity ? 3 : 8;
         return number != 0 && part.number == number &&
                (part.kinds == OrderSubject::List || part.name.empty() || part.name == name.substr(0, room));
     });

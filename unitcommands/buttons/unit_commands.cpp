@@ -202,7 +202,7 @@ void LockCar(int track) {
 }
 
 void UnlockCar(int track) {
-    QueueEntityDeletion(track, kCircleKind, kLockRegionName);
+    QueueEntityDeletion(track, kCircleEntity, kLockRegionName);
 }
 
 void RegisterUnitButtons() {

@@ -17,8 +17,6 @@
 
 namespace {
 
-enum Kind : uint8_t { kCircle = kCircleKind, kRectangle = 2, kPolygon = 3, kLine = 6, kState = 8 };
-
 constexpr size_t kNameLength = kNameLengthInUnits, kStateNameLength = 3;
 constexpr size_t kAbsolutePoints = 13, kDeltaPoints = 26;
 constexpr uint8_t kDeltaForm = 1, kStateForm = 2;
@@ -36,12 +34,12 @@ const UnitMessage& WithSettings(ByteWriter& command, const AlertRegionRecord& re
 }
 
 // The unit answers with as much of the name as it was given.
-UnitMessage AnswerAbout(Kind kind, const AlertRegionRecord& region, uint8_t type = kRegionDefinedType) {
-    const std::string name = FieldText(region.name).substr(0, kind == kState ? kStateNameLength : kNameLength);
+UnitMessage AnswerAbout(EntityKind kind, const AlertRegionRecord& region, uint8_t type = kRegionDefinedType) {
+    const std::string name = FieldText(region.name).substr(0, kind == kStateEntity ? kStateNameLength : kNameLength);
     return ByteWriter{AckPattern(type)}.U8(kind).Text(name, kNameLength + 1).U32(region.creationTime).bytes;
 }
 
-void QueueEntity(int track, UnitMessageView command, Kind kind, const AlertRegionRecord& region) {
+void QueueEntity(int track, UnitMessageView command, EntityKind kind, const AlertRegionRecord& region) {
     QueueUnitMessage(command, AnswerAbout(kind, region), track);
 }
 
@@ -51,7 +49,7 @@ UnitMessage CircleCommand(const AlertRegionRecord& region, GeoPoint centre, int3
 }
 
 void QueueCircle(int track, const AlertRegionRecord& region, GeoPoint centre, int32_t radius) {
-    QueueEntity(track, CircleCommand(region, centre, radius), kCircle, region);
+    QueueEntity(track, CircleCommand(region, centre, radius), kCircleEntity, region);
 }
 
 void QueueCircleOfBox(int track, const AlertRegionRecord& box) {
@@ -63,7 +61,7 @@ void QueueCircleOfBox(int track, const AlertRegionRecord& box) {
 void QueueRectangle(int track, const AlertRegionRecord& box) {
     ByteWriter command = Head(kDefineRectangleType, box);
     command.U32(box.north).U32(box.south).U32(box.east).U32(box.west);
-    QueueEntity(track, WithSettings(command, box), kRectangle, box);
+    QueueEntity(track, WithSettings(command, box), kRectangleEntity, box);
 }
 
 bool IsState(const std::string& name) {
@@ -71,27 +69,27 @@ bool IsState(const std::string& name) {
     return gAlertTableIsStates || (name.size() == 2 && code > 0 && StateAbbreviation(code) == name);
 }
 
-Kind QueuePolygonHeader(int track, const AlertRegion& polygon) {
+EntityKind QueuePolygonHeader(int track, const AlertRegion& polygon) {
     const AlertRegionRecord& region = polygon.record;
     if (!IsState(polygon.Name())) {
         ByteWriter command = Head(kDefinePolygonType, region);
-        QueueEntity(track, WithSettings(command.U16(polygon.points.size()), region), kPolygon, region);
-        return kPolygon;
+        QueueEntity(track, WithSettings(command.U16(polygon.points.size()), region), kPolygonEntity, region);
+        return kPolygonEntity;
     }
     ByteWriter command{BlankUnitMessage(kDefinePolygonType)};
     command.Text(polygon.Name(), kStateNameLength + 1).U32(region.creationTime).U16(polygon.points.size());
-    QueueEntity(track, command.bytes, kState, region);
-    return kState;
+    QueueEntity(track, command.bytes, kStateEntity, region);
+    return kStateEntity;
 }
 
 // A line has no action "store the position on entry": the higher ones move down into its bit.
-Kind QueueLineHeader(int track, const AlertRegion& line) {
+EntityKind QueueLineHeader(int track, const AlertRegion& line) {
     AlertRegionRecord region = line.record;
     region.actions = (region.actions & 1) | (region.actions >> 2 << 1);
     ByteWriter command = Head(kDefineLineType, region);
     command.U16(region.margin).U16(line.points.size()).U16(region.startMinute).U16(region.endMinute);
-    QueueEntity(track, command.U8(region.days & kWeekDays).U8(0).bytes, kLine, region);
-    return kLine;
+    QueueEntity(track, command.U8(region.days & kWeekDays).U8(0).bytes, kLineEntity, region);
+    return kLineEntity;
 }
 
 // How many of the first points can travel as steps of 16 bits.
@@ -105,14 +103,14 @@ size_t LeadingSmallSteps(std::span<const GeoPoint> points) {
 }
 
 // Returns how many points the block has taken.
-size_t QueuePointBlock(int track, const AlertRegion& region, Kind kind, size_t start) {
+size_t QueuePointBlock(int track, const AlertRegion& region, EntityKind kind, size_t start) {
     const std::span<const GeoPoint> points = std::span(region.points).subspan(start);
     const size_t steps = LeadingSmallSteps(points);
     const bool asSteps = steps > kAbsolutePoints;
     const size_t count = asSteps ? steps : std::min(points.size(), kAbsolutePoints);
 
-    ByteWriter block{BlankUnitMessage(kind == kLine ? kDefineLineType : kPolygonPointsType)};
-    block.U8((asSteps ? kDeltaForm : 0) | (kind == kState ? kStateForm : 0)).U8(count);
+    ByteWriter block{BlankUnitMessage(kind == kLineEntity ? kDefineLineType : kPolygonPointsType)};
+    block.U8((asSteps ? kDeltaForm : 0) | (kind == kStateEntity ? kStateForm : 0)).U8(count);
     block.U32(region.record.creationTime).U16(start);
     for (size_t i = 0; i < count; ++i) {
         if (asSteps && i > 0)
@@ -122,15 +120,16 @@ size_t QueuePointBlock(int track, const AlertRegion& region, Kind kind, size_t s
     }
     block.bytes.resize(asSteps ? 126 : 122);
 
-    ByteWriter answer{AckPattern(kind == kLine ? kDefineLineType : kPolygonPointsAckType)};
+    ByteWriter answer{AckPattern(kind == kLineEntity ? kDefineLineType : kPolygonPointsAckType)};
     answer.U32(region.record.creationTime).U16(start);
-    if (kind == kLine) answer.U16(1);
+    if (kind == kLineEntity) answer.U16(1);
     QueueUnitMessage(block.bytes, answer.bytes, track, true);
     return count;
 }
 
 void QueueShape(int track, const AlertRegion& region) {
-    const Kind kind = region.record.shape == 'T' ? QueueLineHeader(track, region) : QueuePolygonHeader(track, region);
+    const EntityKind kind =
+        region.record.shape == 'T' ? QueueLineHeader(track, region) : QueuePolygonHeader(track, region);
     size_t lastBlock = 0;
     for (size_t start = 0; start < region.points.size(); start += lastBlock)
         lastBlock = QueuePointBlock(track, region, kind, start);
@@ -162,7 +161,7 @@ CircleOrder NewCircleOrder(const char* name, uint8_t actions, GeoPoint centre, i
     region.actions = actions;
     region.creationTime = CurrentUnixTime();
     region.days = kWeekDays;
-    return {CircleCommand(region, centre, radius), AnswerAbout(kCircle, region)};
+    return {CircleCommand(region, centre, radius), AnswerAbout(kCircleEntity, region)};
 }
 
 void QueueEntityDeletion(int track, uint8_t kind, const std::string& name) {
@@ -195,7 +194,7 @@ int BuildUnitConfigCommand(const std::string& trackName, const std::string& regi
     if (region.shape == 'R') QueueRectangle(track, region);
     if (region.shape == 'P') {
         ByteWriter command = Head(kActivatePolygonType, region);
-        QueueUnitMessage(WithSettings(command, region), AnswerAbout(kPolygon, region, kRegionEditedType), track);
+        QueueUnitMessage(WithSettings(command, region), AnswerAbout(kPolygonEntity, region, kRegionEditedType), track);
     }
     return kEntityQueued;
 }
@@ -219,7 +218,7 @@ int BuildUnitConfigCommandBits(const std::string& trackName, const ClientEntity&
     region.west = entity.coordinates[1];
     region.south = entity.coordinates[2];
     region.east = entity.coordinates[3];
-    if (entity.kind == kCircle) QueueCircle(track, region, {region.north, region.west}, entity.radius);
-    if (entity.kind == kRectangle) QueueRectangle(track, region);
+    if (entity.kind == kCircleEntity) QueueCircle(track, region, {region.north, region.west}, entity.radius);
+    if (entity.kind == kRectangleEntity) QueueRectangle(track, region);
     return kEntityQueued;
 }

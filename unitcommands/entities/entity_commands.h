@@ -16,7 +16,6 @@ struct CircleOrder {
 };
 CircleOrder NewCircleOrder(const char* name, uint8_t actions, GeoPoint centre, int32_t radius);
 
-inline constexpr uint8_t kCircleKind = 1;  // of an entity
 // Kind 0 without a name stands for all.
 void QueueEntityDeletion(int track, uint8_t kind, const std::string& name);
 

@@ -31,7 +31,8 @@ constexpr size_t kEntitiesPerPage = 8, kEntitySize = 14;
 constexpr uint8_t kMarked = 0x80;
 
 constexpr std::pair<uint8_t, const char*> kEntityKinds[] = {
-    {kCircleKind, "circle"}, {2, "rectangle"}, {3, "polygon"}, {4, "route"}, {6, "line"}, {8, "state"}};
+    {kCircleEntity, "circle"}, {kRectangleEntity, "rectangle"}, {kPolygonEntity, "polygon"},
+    {kRouteEntity, "route"},   {kLineEntity, "line"},           {kStateEntity, "state"}};
 
 HWND EntityListOf(int track) {
     return GetDlgItem(FindUnitWindow(track, "REGIONMENAGEMENT"), kEntityList);
@@ -70,7 +71,7 @@ void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
         const std::string name = page.text(at + 1, 9);
         if (name.empty()) continue;
         if (asked) isNew |= ListEntity(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
-        if ((page.u8(at) & ~kMarked) == kCircleKind && name == kLockRegionName) SetRegionLock(track, true);
+        if ((page.u8(at) & ~kMarked) == kCircleEntity && name == kLockRegionName) SetRegionLock(track, true);
     }
     if (!asked || (count == kEntitiesPerPage && !isNew)) return;
     if (count == kEntitiesPerPage) {

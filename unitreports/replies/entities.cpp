@@ -70,8 +70,8 @@ void HandlePointsAck(int, const UnitMessageView& reply, int track) {
 void CountStoredEntity(int track, uint8_t kind, uint32_t id) {
     TrackActivity& activity = gTrackActivity[track];
     if (!IsOfDownload(activity, id)) return;
-    if (kind == 1 || kind == 2) ++activity.regionsAcked;
-    if (kind == 3 || kind == 6 || kind == 8) ++activity.shapesAcked;
+    if (kind == kCircleEntity || kind == kRectangleEntity) ++activity.regionsAcked;
+    if (kind == kPolygonEntity || kind == kLineEntity || kind == kStateEntity) ++activity.shapesAcked;
     FinishIfComplete(track);
 }
 
