@@ -268,7 +268,6 @@ struct TrackActivity {
     uint8_t gatewayFlags = 0;    // bit 0: announced behind the set-up; bit 1: a set-up option
     bool justAnnounced = false;  // the server has yet to tell its last known position, which is no sign of life
     bool historyRecording = false;
-    bool addedFlag = false;
     bool lineBlocked = false;
     bool reporting = false;  // heard within the contact time-out
     bool silent = false;     // the contact time-out has expired
@@ -280,7 +279,6 @@ struct TrackActivity {
     bool listed = false;  // passes the list's filters, so it is drawn too
     bool statusFilterMatch = false;
     uint8_t pluginFilterMatch = 0;  // not 0: a plug-in hides the track
-    bool yellowMark = false;
     char arrowLetter = 0;
     uint32_t groupColor = 0;  // palette index
     bool showTrail = false;
@@ -306,10 +304,7 @@ struct TrackActivity {
     int32_t historyCursor = -1;
     int32_t historyStart = -1;
     int32_t historyEnd = -1;
-    std::string historyFileName;  // empty: named after the track
-    uint32_t fetchFrom = 0;       // times of a history fetched from the server
-    uint32_t fetchTo = 0;
-    uint32_t replayMethod = 0;
+    std::string historyFileName;     // empty: named after the track
     double replaySpeed = 0;          // km/h
     double replayTotalDistance = 0;  // metres
     double replayTravelled = 0;
@@ -331,24 +326,18 @@ struct TrackActivity {
     size_t lastLiveBlock = 0;  // hash of the latest block of live positions
     uint32_t lastPollRequest = 0;
     uint32_t resendTime = 0;
-    std::vector<uint8_t> resendMessage;  // empty: nothing to repeat
     int resendsLeft = 0;
-    uint32_t ipPollTick = 0;
     uint8_t ipLinkState = 0;
     int unitSocket = -1;
-    uint32_t lastAddress = 0;         // IPv4, host order
     std::string unitTextRest;         // of a text unit: the start of a message whose end has not come yet
     uint32_t unitDayStart = 0;        // its fixes count seconds from here; 0 until it has told its date
     uint32_t unitEarliestSecond = 0;  // a fix before this second of the day belongs to the next day
     uint32_t unitDateAskedAt = 0;
-    bool longHello = false;
     bool speedsInKmh = false;
 
     // Messages and acknowledgements
-    bool textAckPending = false;
     bool confirmTextDelivery = false;
     int32_t pendingAck = -1;  // index into the database status list
-    uint8_t listEntryIndex = 0;
     uint8_t driverMessageCount = 0;
     AwaitedAnswers awaited;
     bool eventListPending = false;
@@ -362,9 +351,7 @@ struct TrackActivity {
     std::vector<RegionStay> stays;
     int32_t speedingSince = -1;
     uint32_t stopStartTime = 0;
-    bool eventWarningShown = false;
     bool emergencyText = false;
-    uint16_t emergencyCount = 0;
     bool regionLock = false;  // the unit holds the reserved region
     bool engineLocked = false;
     bool poweredOff = false;
@@ -381,7 +368,6 @@ struct TrackActivity {
     int32_t orderedOutputs = -1;    // by the commands since that report; -1 none
     uint32_t outputsOrderedAt = 0;  // the latest of these; by this computer's clock
     std::array<TemperatureReading, kTemperatureSensors> temperatures{};
-    std::array<std::string, kTemperatureSensors> sensorNames;
     uint8_t sensorDisplay = 0;
     int32_t coolingStatus = 0;
     char coolingAlarmLetter = 0;  // 'H': temperature alarm
@@ -395,13 +381,11 @@ struct TrackActivity {
     uint8_t shapesAcked = 0;
     uint16_t pointsTotal = 0;
     uint16_t pointsAcked = 0;
-    uint8_t routePartsAcked = 0;
     std::vector<EntityDownloadEntry> entityDownloadList;
 
     // Driver and load
     std::string driverName;
     int32_t driverNumber = 0;
-    std::string driverNote;
     std::string trailer1;
     std::string trailer2;
     int32_t listNumber = 0;  // assignment number
@@ -409,9 +393,7 @@ struct TrackActivity {
     bool overCapacity = false;
     int32_t openTasks = 0;
     int32_t manualStatus = 0;
-    bool segmentAccepted = false;  // what the driver has answered at his terminal
     bool routeSelectAcked = false;
-    bool tripTypeSeen = false;
     int32_t tripStatus = 0;  // as a plug-in tells it: 1, 3 and 5 begin a trip, 2, 4 and 6 end it
 
     // Route and schedule
@@ -425,16 +407,12 @@ struct TrackActivity {
     uint8_t routeDirection = 0;  // 1 forward, 2 return, 'd': see keptDirection
     uint8_t keptDirection = 0;
     bool routeNear = false;
-    uint8_t routeStage = 0;
-    uint8_t routeColourState = 0;
     uint8_t offScheduleFlag = 0;  // 0 on time, 1 late, 2 early, 3 left the route
     int32_t minutesOffSchedule = 0;
     uint32_t routeLeaveTime = 0;
     uint32_t routeStartTime = 0;
     uint32_t routeDepartureTime = 0;  // of the selection that the unit has confirmed; local clock seconds
-    uint32_t nextRouteTime = 0;       // the end of the driver's rest
     double routeProgress = 0;
-    int32_t stopIndex = -1;
     std::array<int32_t, 2> routeSegment{};    // these two forward and return
     std::array<int32_t, 2> routeTravelled{};  // metres
     bool routeEndReached = false;
@@ -452,6 +430,32 @@ struct TrackActivity {
     int32_t departedStop = -1;    // the last whose departure its terminal has told
     RouteSelectionState selection;
     RouteLoad routeLoad;
+
+    // Nothing in the program heeds these
+    bool addedFlag = false;
+    uint32_t fetchFrom = 0;  // times of a history fetched from the server
+    uint32_t fetchTo = 0;
+    uint32_t replayMethod = 0;
+    uint32_t ipPollTick = 0;
+    bool longHello = false;
+    bool textAckPending = false;
+    uint8_t listEntryIndex = 0;
+    bool eventWarningShown = false;
+    uint16_t emergencyCount = 0;
+    bool segmentAccepted = false;  // what the driver has answered at his terminal
+    bool tripTypeSeen = false;
+    uint8_t routeStage = 0;
+    uint32_t nextRouteTime = 0;  // the end of the driver's rest
+    int32_t stopIndex = -1;
+    uint8_t routePartsAcked = 0;
+
+    // Nothing in the program sets these
+    bool yellowMark = false;
+    std::string driverNote;
+    std::array<std::string, kTemperatureSensors> sensorNames;
+    uint8_t routeColourState = 0;
+    uint32_t lastAddress = 0;            // IPv4, host order
+    std::vector<uint8_t> resendMessage;  // empty: nothing to repeat
 
     bool operator==(const TrackActivity&) const = default;
 };
