@@ -72,7 +72,9 @@ std::string OnOneField(std::string text) {
 // The file keeps the names of events as they are passed on. What follows a name, and the name of an input, are the
 // organisation's words.
 std::string ShownEventText(const std::string& text, bool ofInput) {
-    constexpr int kNames[] = {1197, 1198, 1212, 1214, 1335, 1337, 1338, 1339, 1340, 1352, 1359, 5200};
+    constexpr int kNames[] = {kIgnitionOffEvent, kIgnitionOnEvent, kEntryEvent,     kExitEvent,
+                              kSpeedingEvent,    kIdleEvent,       kIdleEndEvent,   kLostAntennaEvent,
+                              kHaveAntennaEvent, kIdleGoesOnEvent, kEmergencyEvent, kUnauthorisedIgnitionEvent};
     if (!HasHebrewLetter(text)) return text;
     if (text.starts_with(LoadPassedOnString(5201)))  // the alarm of a tyre sensor is all in the program's words
         return WithShownStrings(text, {5201, 5202, 5203, 5204, 5205, 5206, 5207, 5208});

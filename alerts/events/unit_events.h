@@ -35,6 +35,22 @@ enum class EventKind {
     Tyre,
 };
 
+// The strings with which events are recorded. More may follow them, such as a region or a speed.
+enum EventString {
+    kIgnitionOffEvent = 1197,
+    kIgnitionOnEvent = 1198,
+    kEntryEvent = 1212,
+    kExitEvent = 1214,
+    kSpeedingEvent = 1335,
+    kIdleEvent = 1337,
+    kIdleEndEvent = 1338,
+    kLostAntennaEvent = 1339,
+    kHaveAntennaEvent = 1340,
+    kIdleGoesOnEvent = 1352,
+    kEmergencyEvent = 1359,
+    kUnauthorisedIgnitionEvent = 5200,
+};
+
 // What the organisation wants of a kind: kEventRecorded, and kEventAlerts above it.
 int EventOptions(EventKind kind);
 

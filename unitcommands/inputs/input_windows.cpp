@@ -1,6 +1,7 @@
 // INPUTSTATUS and INPUTSETTINGS, each with its twins for the two larger units.
 #include "unitcommands/inputs/input_windows.h"
 
+#include "alerts/events/unit_events.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/language.h"
@@ -43,8 +44,6 @@ constexpr int kInputItems[] = {1329, 1330, 1331, 1332, 1334, 1335, 1336, 2077, 1
                                1342, 1343, 1344, 1345, 1350, 1351, 1353, 1354, 1355, 1356, 1357};
 
 constexpr const char* kReactions[] = {"Never", "Upon Activation", "Upon Deactivation", "Upon Change"};
-
-constexpr int kIgnitionOffText = 1197, kIgnitionOnText = 1198;
 
 int ItemOf(const UnitModel& model, int input) {
     return input == model.inputs - 1 ? kIgnitionItem : kInputItems[input];
@@ -121,7 +120,7 @@ void HandleInputSettingsReport(int, const UnitMessageView& report, int track) {
 SwitchText InputText(int input, int count, bool active, StringLoader load) {
     const int record = 2 * input + !active;
     if (input < count - 1) return count == 8 ? gSwitchTexts1000[record] : gSwitchTexts[record];
-    return {load(active ? kIgnitionOnText : kIgnitionOffText), count == 8 && gSwitchTexts1000[record].flagged};
+    return {load(active ? kIgnitionOnEvent : kIgnitionOffEvent), count == 8 && gSwitchTexts1000[record].flagged};
 }
 
 void ShowInputStatusWindow(int track, int count) {

@@ -18,9 +18,6 @@
 
 namespace {
 
-constexpr int kEntryText = 1212, kExitText = 1214, kSpeedingMessage = 1335, kIdleMessage = 1337, kIdleEndMessage = 1338,
-              kLostAntennaMessage = 1339, kHaveAntennaMessage = 1340, kIdleGoesOnMessage = 1352;
-
 // "High speed ... km/h", and "End of speeding ... km/h" without and with "... minutes".
 constexpr char kHebrewSpeeding[] = "\xEE\xE4\xE9\xF8\xE5\xFA \xE2\xE1\xE5\xE4\xE4 %.0lf \xF7\xEE''\xF9";
 constexpr char kHebrewSpeedingEnd[] = "\xF1\xE9\xE5\xED \xEE\xE4\xE9\xF8\xE5\xFA %.0lf \xF7\xEE''\xF9";
@@ -43,9 +40,9 @@ struct EventName {
 // The first row that fits is taken.
 constexpr EventName kNames[] = {
     {1, kAnyClass, 0, "Entry Warning To: "},
-    {kRegionEntry, kAnyClass, kEntryText},
+    {kRegionEntry, kAnyClass, kEntryEvent},
     {3, kAnyClass, 0, "Exit Warning From: "},
-    {kRegionExit, kAnyClass, kExitText},
+    {kRegionExit, kAnyClass, kExitEvent},
     {kRouteLeft, kAnyClass, 0, "Leave Event From: "},
     {kRouteRegained, kAnyClass, 0, "Return Event To: "},
     {kEarlyArrival, kAnyClass, 0, "Early Arrival At: (%hd) ", Detail::StopNumber},
@@ -97,13 +94,13 @@ void TellPluginsAndLog(int track, const std::string& line) {
 void EnterRegion(const UnitEvent& event, int track) {
     const std::string name = gTracks[track].name;
     RecordUnitEvent(event, track, EventKind::Entry,
-                    LoadPassedOnString(kEntryText) + " " + GetAlertDisplayName(event.data));
+                    LoadPassedOnString(kEntryEvent) + " " + GetAlertDisplayName(event.data));
     TellPluginsAndLog(track, Format("Entry Event To:%s,%s", event.data, name));
 }
 
 void RecordExit(const UnitEvent& event, int track) {
     RecordUnitEvent(event, track, EventKind::Exit,
-                    LoadPassedOnString(kExitText) + " " + GetAlertDisplayName(event.data));
+                    LoadPassedOnString(kExitEvent) + " " + GetAlertDisplayName(event.data));
 }
 
 void ExitRegion(const UnitEvent& event, int track) {
@@ -125,7 +122,7 @@ void StartSpeeding(const UnitEvent& event, int track) {
         gTrackActivity[track].speedingSince = int32_t(event.time);
     RecordUnitEvent(event, track, EventKind::Speeding,
                     gHebrew ? Format(kHebrewSpeeding, KilometresPerHour(event))
-                            : Format("%s %ld MPH", LoadPassedOnString(kSpeedingMessage), MilesPerHour(event)));
+                            : Format("%s %ld MPH", LoadPassedOnString(kSpeedingEvent), MilesPerHour(event)));
 }
 
 void EndSpeeding(const UnitEvent& event, int track) {
@@ -151,13 +148,13 @@ void NoteStanding(const UnitEvent& event, int track) {
 
 void NoteIdling(const UnitEvent& event, int track) {
     switch (event.eventClass) {
-        case kIdle: return RecordUnitEvent(event, track, EventKind::Idle, LoadPassedOnString(kIdleMessage));
+        case kIdle: return RecordUnitEvent(event, track, EventKind::Idle, LoadPassedOnString(kIdleEvent));
         case kIdleGoesOn:
-            return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadPassedOnString(kIdleGoesOnMessage));
+            return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadPassedOnString(kIdleGoesOnEvent));
         case kIdleEnd:
             if (IsRouteOperator() && TakeAsLatest(track, ReportTopic::Idling, event.time))
                 WithdrawRouteAlert(track, kIdlingAlert);
-            return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadPassedOnString(kIdleEndMessage));
+            return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadPassedOnString(kIdleEndEvent));
     }
 }
 
@@ -202,8 +199,8 @@ void ActOnEventCode(const UnitEvent& event, int track) {
         case kStillFamily: return NoteStanding(event, track);
         case kIdleFamily: return NoteIdling(event, track);
         case kHaveAntenna:
-            return RecordUnitEvent(event, track, EventKind::HaveAntenna, LoadPassedOnString(kHaveAntennaMessage));
+            return RecordUnitEvent(event, track, EventKind::HaveAntenna, LoadPassedOnString(kHaveAntennaEvent));
         case kLostAntenna:
-            return RecordUnitEvent(event, track, EventKind::LostAntenna, LoadPassedOnString(kLostAntennaMessage));
+            return RecordUnitEvent(event, track, EventKind::LostAntenna, LoadPassedOnString(kLostAntennaEvent));
     }
 }

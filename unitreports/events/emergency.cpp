@@ -22,7 +22,6 @@
 
 namespace {
 
-constexpr int kEmergencyText = 1359;
 constexpr char kHebrewTitle[] = "\xE4\xE5\xE3\xF2\xFA \xE7\xE9\xF8\xE5\xED";
 
 struct Emergency {
@@ -90,7 +89,7 @@ void RaiseEmergency(bool masked, const UnitMessageView& message, int track, cons
                            : emergency.positionValid || last == GeoPoint{} ? emergency.position
                                                                            : last;
     if (gOrgMessagingMode) return ShowUnitEmergencyWindow(sender, place, TimeOrNow(emergency.time));
-    RecordEventMessage(gEventMessageLogOff ? -1 : track, sender, LoadPassedOnString(kEmergencyText), emergency.time,
+    RecordEventMessage(gEventMessageLogOff ? -1 : track, sender, LoadPassedOnString(kEmergencyEvent), emergency.time,
                        place, EventKind::Emergency, kEmergencySound);
 }
 

@@ -8,8 +8,7 @@
 
 namespace {
 
-constexpr int kEmergencyText = 1359, kIgnitionText = 5200, kPressureText = 5201, kPunctureText = 5202,
-              kNoContactText = 5203;
+constexpr int kPressureText = 5201, kPunctureText = 5202, kNoContactText = 5203;
 
 // The tyre monitor's alarms, from bit 2 on.
 constexpr int kFirstAlarmBit = 2;
@@ -44,7 +43,7 @@ bool RecordMonitoredTyre(const RelayText& relay, std::string_view record, bool o
 }  // namespace
 
 void RaiseUnauthorisedIgnition(const RelayText& relay, std::string_view) {
-    Raise(relay, LoadPassedOnString(kIgnitionText), EventKind::UnauthorisedIgnition);
+    Raise(relay, LoadPassedOnString(kUnauthorisedIgnitionEvent), EventKind::UnauthorisedIgnition);
 }
 
 // "<1 for a trailer>,<record>;<record>..."
@@ -73,5 +72,5 @@ void RaiseTyreSensorAlarm(const RelayText& relay, std::string_view rest) {
 }
 
 void RaiseTerminalEmergency(const RelayText& relay, std::string_view) {
-    Raise(relay, LoadPassedOnString(kEmergencyText), EventKind::Emergency, {"emergency.wav", !gPlaySoundOnce, 2});
+    Raise(relay, LoadPassedOnString(kEmergencyEvent), EventKind::Emergency, {"emergency.wav", !gPlaySoundOnce, 2});
 }
