@@ -30,7 +30,12 @@ bool IsSaneWindowPlace(const RECT& rect) {
            !IsRectEmpty(&rect) && IsRectOnAnyScreen(rect);
 }
 
-enum Rule { kRestored, kUnlessEmpty, kNotRead };
+enum Rule {
+    kRestored,
+    kUnlessEmpty,
+    kAnyButZero,  // means on; see UnpackSettings
+    kOnlyTold,    // to others: the place of the map and the time zone
+};
 
 struct Field {
     size_t offset;
@@ -70,7 +75,6 @@ Field Text(size_t offset, size_t width, std::string& option, Rule rule = kRestor
     return {offset, width, &option, rule, write, read};
 }
 
-// Any value but 0 means on.
 constexpr size_t kAllStopsOffset = 1053, kMarkedStopsOffset = 1054, kStopNumbersOffset = 1055;
 
 // Options of other programs that share the file.
@@ -84,14 +88,14 @@ struct {
 const Field kFields[] = {
     Value<1>(0, gCoordinateFormat.datum),
     Value<1>(1, gCoordinateFormat.style),
-    Value<4>(2, gMapCentreLat, kNotRead),
-    Value<4>(6, gMapCentreLon, kNotRead),
-    Value<8>(10, gMapScale, kNotRead),
+    Value<4>(2, gMapCentreLat, kOnlyTold),
+    Value<4>(6, gMapCentreLon, kOnlyTold),
+    Value<8>(10, gMapScale, kOnlyTold),
     Value<8>(18, gZoomFactor),
     Value<8>(26, gStreetNameMaxScale),
     Value<1>(34, gTimeDisplayFlags),
     Value<1>(35, gDateLetter),
-    Value<4>(36, gTimeZoneOffset, kNotRead),
+    Value<4>(36, gTimeZoneOffset, kOnlyTold),
     Value<8>(40, gLandmarkMaxScale),
     Value<1>(48, gReplayDisplayFlags),
     Value<1>(49, gTrackDisplayFlags),
@@ -176,9 +180,9 @@ const Field kFields[] = {
     Value<4>(1015, gEarlyAlertSeconds),
     Value<4>(1019, gLineClusterFilter),
     Text(1023, 30, gAddressStreet),
-    Value<1>(kAllStopsOffset, gAllStopsShown, kNotRead),
-    Value<1>(kMarkedStopsOffset, gMarkedStopsShown, kNotRead),
-    Value<1>(kStopNumbersOffset, gStopNumbersOnly, kNotRead),
+    Value<1>(kAllStopsOffset, gAllStopsShown, kAnyButZero),
+    Value<1>(kMarkedStopsOffset, gMarkedStopsShown, kAnyButZero),
+    Value<1>(kStopNumbersOffset, gStopNumbersOnly, kAnyButZero),
     Value<1>(1056, gLateDepartureAlerts),
 };
 
@@ -197,11 +201,6 @@ std::vector<Field> AllFields() {
         }
     }
     return fields;
-}
-
-// The place of the map and the time zone, which the file only tells others.
-bool IsOfView(const Field& field) {
-    return field.rule == kNotRead && field.offset < kAllStopsOffset;
 }
 
 std::string gFirstSettings;
@@ -228,7 +227,7 @@ void KeepFirstSettings() {
 void RestoreFirstSettings() {
     if (gFirstSettings.empty()) return;
     for (const Field& field : AllFields())
-        if (!IsOfView(field)) field.read(&gFirstSettings[field.offset], field);
+        if (field.rule != kOnlyTold) field.read(&gFirstSettings[field.offset], field);
     gAllStopsStored = gMarkedStopsStored = false;
 }
 
@@ -246,7 +245,8 @@ std::string MergeSettings(const std::string& before, const std::string& ours, co
 
 bool AreSameSettings(const std::string& a, const std::string& b) {
     return a.size() == b.size() && std::ranges::all_of(AllFields(), [&](const Field& field) {
-               return IsOfView(field) || a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
+               return field.rule == kOnlyTold ||
+                      a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
            });
 }
 
