@@ -10,8 +10,8 @@
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/ports/line_readers.h"
 #include "unitcomm/sms/pdu.h"
+#include "unitcomm/sms/senders.h"
 
 namespace {
 

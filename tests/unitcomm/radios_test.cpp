@@ -15,8 +15,8 @@
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/line_readers.h"
 #include "unitcomm/radios/modem_line.h"
+#include "unitcomm/sms/senders.h"
 
 namespace {
 

@@ -208,22 +208,6 @@ void StartMpt220(int port) {
     WritePortString(port, "\x02#\x03");
 }
 
-// Telephone numbers
-
-constexpr size_t kFewestTailDigits = 7;
-
-bool IsSameTelephone(std::string a, std::string b) {
-    const auto makePlainAndTellIfLocal = [](std::string& number) {
-        std::erase_if(number, [](char character) { return character < '0' || character > '9'; });
-        const bool trunkZero = number.starts_with('0');
-        if (trunkZero) number.erase(0, 1);
-        return trunkZero || number.size() < kFewestTailDigits;
-    };
-    const bool sameForm = makePlainAndTellIfLocal(a) == makePlainAndTellIfLocal(b);
-    if (a.size() > b.size()) a.swap(b);
-    return !a.empty() && (sameForm || a.size() < kFewestTailDigits ? a == b : b.ends_with(a));
-}
-
 }  // namespace
 
 void RegisterLineReaders() {
@@ -242,13 +226,4 @@ void FeedUnitFrameByte(int port, char byte) {
 
 void TakeMptText(int port, std::string_view text) {
     for (const char byte : text) TakeMptByte(port, PortAssembly(port), byte);
-}
-
-int FindTrackBySmsSender(std::string_view number) {
-    return FindTrack([&](int, const TrackRecord& record) {
-        if (record.kind == kDataLinkTrack && record.subKind == kBenefonUnit)
-            return IsSameTelephone(std::string(number), record.unitText);
-        return IsLinkedUnit(record) && record.linkType == kSmsLink &&
-               IsSameTelephone(std::string(number), record.address);
-    });
 }

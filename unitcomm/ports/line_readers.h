@@ -8,6 +8,3 @@ void FeedUnitFrameByte(int port, char byte);
 
 // What an MPT1327 radio has said while something was awaited from it.
 void TakeMptText(int port, std::string_view text);
-
-// The unit with this telephone number, be it written in the local or the international form; -1 when there is none.
-int FindTrackBySmsSender(std::string_view number);
