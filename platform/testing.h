@@ -15,6 +15,8 @@ void InjectKey(UINT key, WPARAM keys = 0);  // down and up, to the window with t
 void InjectText(TextArg text);
 // `message` is one of the mouse messages; the point is in client coordinates. WM_MOUSEWHEEL turns by `wheel`.
 void InjectMouse(HWND window, UINT message, POINT point, WPARAM keys = 0, int wheel = 0);
+// What another program has copied, in UTF-8; empty when it was no text.
+void CopyElsewhere(std::string_view text);
 // Types a path, UTF-8 as the operator sees it, into the file chooser that is or will be open and presses its button.
 void EnterInFileDialog(std::string_view path);
 

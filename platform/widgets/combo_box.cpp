@@ -15,7 +15,8 @@ constexpr int kClosedHeight = 24, kArrowWidth = 18, kRowHeight = 20, kUsualListH
 struct Combo {
     HWND list = nullptr, edit = nullptr;
     int listHeight = kUsualListHeight;
-    int before = -1;  // the selection when the list dropped down
+    int before = -1;           // the choice that holds while the list is open
+    bool markedByKey = false;  // the row in the open list; where the pointer rests is no choice
     bool settingText = false;
 };
 
@@ -95,6 +96,7 @@ void DropDown(Window& window) {
     if (IsDropped(combo)) return;
     NotifyParent(window, CBN_DROPDOWN);
     combo.before = Current(combo);
+    combo.markedByKey = false;
     PlaceList(window);
     SendMessage(combo.list, LB_SETTOPINDEX, 0);
     SendMessage(combo.list, LB_SETCURSEL, combo.before);
@@ -124,7 +126,7 @@ bool HandleKey(Window& window, UINT message, WPARAM key) {
     Combo& combo = window.State<Combo>();
     const bool isKey = message == WM_KEYDOWN;
     if ((isKey && key == VK_F4) || (message == WM_SYSKEYDOWN && key == VK_DOWN) ||
-        (isKey && key == VK_SPACE && !combo.edit)) {
+        (isKey && key == VK_SPACE && !combo.edit && !IsBlankOfName(*Find(combo.list)))) {
         IsDropped(combo) ? CloseUp(window, true) : DropDown(window);
         return true;
     }
@@ -136,7 +138,11 @@ bool HandleKey(Window& window, UINT message, WPARAM key) {
     if (!moves && (combo.edit || (!isKey && message != WM_CHAR))) return false;
     const int before = Current(combo);
     SendMessage(combo.list, message, key);
-    if (Current(combo) != before) IsDropped(combo) ? ShowSelection(window) : AnnounceChoice(window);
+    if (Current(combo) == before) return true;
+    combo.markedByKey = true;
+    // What stands in the text field is chosen, also while the list is open.
+    if (combo.edit) combo.before = Current(combo);
+    if (combo.edit || !IsDropped(combo)) AnnounceChoice(window);
     return true;
 }
 
@@ -158,7 +164,10 @@ LRESULT InnerListProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     if (!window || (!isMouse && message != WM_CANCELMODE)) return ListBoxProc(handle, message, wParam, lParam);
     const bool onItem =
         isMouse && list->ClientArea().contains(point) && list->State<ListBox>().Holds(ItemAt(*list, point));
-    if (onItem) SendMessage(handle, LB_SETCURSEL, ItemAt(*list, point));
+    if (onItem && SendMessage(handle, LB_GETCURSEL) != ItemAt(*list, point)) {
+        window->State<Combo>().markedByKey = false;
+        SendMessage(handle, LB_SETCURSEL, ItemAt(*list, point));
+    }
     if (onItem && message == WM_LBUTTONUP) CloseUp(*window, true);
     if (!onItem && message != WM_MOUSEMOVE && message != WM_LBUTTONUP) CloseUp(*window, false);
     return 0;
@@ -216,7 +225,8 @@ void Paint(Window& window) {
 
 void OnFocus(Window& window, bool gained) {
     if (!gained && HasFocus(window)) return;
-    if (!gained) CloseUp(window, false);
+    // Tab takes the row that the keys have marked, as Enter does. An alarm must not: some lists send orders.
+    if (!gained) CloseUp(window, window.State<Combo>().markedByKey && GetKeyState(VK_TAB) < 0);
     InvalidateRect(window.handle, nullptr, false);
     NotifyParent(window, gained ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }

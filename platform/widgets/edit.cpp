@@ -1,5 +1,6 @@
 // Edit fields of one line and of many.
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTextBlock>
@@ -34,19 +35,41 @@ std::string ReadText(Window& window) {
                                  : PageOf(window)->document()->toRawText().replace(QChar::ParagraphSeparator, "\r\n"));
 }
 
+auto CountLetters(const QString& text) {
+    return std::ranges::count_if(text, [](QChar character) { return character < '0' || character > '9'; });
+}
+
+// Of what another program has copied, the user sees at once which letters the program cannot keep or send.
+QString WithKnownLetters(QString text) {
+    text.remove('\r').replace(QChar::LineSeparator, '\n').replace(QChar::ParagraphSeparator, '\n');
+    return ToQt(FromQt(text));
+}
+
+// What is copied from a table or a page often ends with its line.
+QString AsOneLine(const QString& pasted) {
+    const auto breaks = [](QChar character) { return character < ' '; };
+    QString text = WithKnownLetters(pasted);
+    while (!text.isEmpty() && breaks(text.back())) text.chop(1);
+    std::ranges::replace_if(text, breaks, ' ');
+    return text;
+}
+
 // Holds what the user types or pastes to the field's limit and style; a text that the program sets is not touched.
 class TypingRule : public QValidator {
 public:
     TypingRule(HWND window, QObject* parent) : QValidator(parent), window_(window) {}
 
-    State validate(QString& text, int&) const override {
+    State validate(QString& text, int& cursor) const override {
         const WindowRef window = Find(window_);
         if (!window || window->State<Edit>().setByProgram) return Acceptable;
-        if (text.size() < static_cast<qsizetype>(window->text.size()) || text == ToQt(window->text)) return Acceptable;
-        const bool digitsOnly =
-            std::ranges::all_of(text, [](QChar character) { return character >= '0' && character <= '9'; });
-        return text.size() > window->State<Edit>().limit || (window->Has(ES_NUMBER) && !digitsOnly) ? Invalid
-                                                                                                    : Acceptable;
+        const QString upToCursor = AsOneLine(text.left(cursor));  // where what is pasted ends
+        text = upToCursor + AsOneLine(text.mid(cursor));
+        cursor = static_cast<int>(upToCursor.size());
+        // What the program has set may break the rules, but no change may make it worse.
+        const QString before = ToQt(window->text);
+        const bool isTooLong = text.size() > window->State<Edit>().limit && text.size() > before.size();
+        return isTooLong || (window->Has(ES_NUMBER) && CountLetters(text) > CountLetters(before)) ? Invalid
+                                                                                                  : Acceptable;
     }
 
 private:
@@ -142,6 +165,11 @@ LRESULT PageMessage(Window& window, QPlainTextEdit& page, UINT message, WPARAM w
         case WM_GETDLGCODE:
             return DLGC_WANTARROWS | DLGC_WANTCHARS |
                    (wParam == VK_RETURN && window.Has(ES_WANTRETURN) ? DLGC_WANTALLKEYS : 0);
+        case WM_KEYDOWN:
+            if (wParam != VK_RETURN) break;
+            // With Shift, the toolkit's own separator would reach a vehicle as a question mark.
+            Forward(&page, *MakeKeyEvent(QEvent::KeyPress, VK_RETURN, HeldKeys() & ~MK_SHIFT));
+            return 0;
         case WM_CHAR: {
             const auto [start, end] = Selection(window);
             if (start == end && SendMessage(window.handle, WM_GETTEXTLENGTH) >= window.State<Edit>().limit) return 0;
@@ -191,8 +219,17 @@ void OrderPage(QPlainTextEdit& page) {
     page.document()->setDefaultTextOption(option);
 }
 
+class Page : public QPlainTextEdit {
+    using QPlainTextEdit::QPlainTextEdit;
+
+    void insertFromMimeData(const QMimeData* source) override {
+        if (source->hasText()) insertPlainText(WithKnownLetters(source->text()));
+        ensureCursorVisible();
+    }
+};
+
 QWidget* MakePage(Window& window) {
-    auto* page = new QPlainTextEdit(ForPage(window.text.c_str()));
+    auto* page = new Page(ForPage(window.text.c_str()));
     page->setFrameShape(QFrame::NoFrame);
     page->setUndoRedoEnabled(!window.Has(ES_READONLY));
     if (window.style & (ES_AUTOHSCROLL | WS_HSCROLL)) page->setLineWrapMode(QPlainTextEdit::NoWrap);

@@ -1,5 +1,7 @@
 // Progress bars, sliders, tabs and date fields, and the keys of all controls that are widgets of the toolkit.
 #include <QDateTimeEdit>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QProgressBar>
 #include <QSlider>
 #include <QTabBar>
@@ -36,6 +38,83 @@ void AllowAllDatesAndTimes(QDateTimeEdit& field) {
     field.clearMinimumTime();
     field.clearMaximumTime();
 }
+
+// A date and a time are typed as they stand in the field, or with other marks: "2.1.27", "18:30". What the toolkit does
+// with the digits depends on the date that was there before: no 31st could be typed in February.
+class DateTimeField : public QDateTimeEdit {
+    void keyPressEvent(QKeyEvent* event) override {
+        const QString text = event->text(), selected = lineEdit()->selectedText();
+        const bool goesBack = event->key() == Qt::Key_Left || event->key() == Qt::Key_Backspace;
+        const bool moves = !event->modifiers() && (goesBack || event->key() == Qt::Key_Right);
+        if (!moves && text.isEmpty()) {
+            const QString before = lineEdit()->text();
+            QDateTimeEdit::keyPressEvent(event);
+            if (lineEdit()->text() != before) digits_.clear();  // by Delete or an arrow
+            wentOn_ = false;
+            return;
+        }
+        if (selected == lineEdit()->text()) setCurrentSectionIndex(0);
+        if (selected != sectionText(currentSection())) {
+            digits_.clear();
+            wentOn_ = false;
+        }
+        if (!text.isEmpty() && text[0].isDigit()) return Type(text[0]);
+        // Behind a full part the field has gone on by itself.
+        if (moves ? goesBack ? digits_.isEmpty() : !std::exchange(wentOn_, false) : !digits_.isEmpty())
+            GoTo(currentSectionIndex() + (goesBack ? -1 : 1));
+        digits_.clear();
+    }
+
+    void focusOutEvent(QFocusEvent* event) override {
+        digits_.clear();
+        day_ = 0;
+        wentOn_ = false;
+        QDateTimeEdit::focusOutEvent(event);
+    }
+
+    void GoTo(int part) {
+        setCurrentSectionIndex(std::clamp(part, 0, sectionCount() - 1));
+        setSelectedSection(currentSection());
+    }
+
+    void Type(QChar digit) {
+        const Section part = currentSection();
+        const int most = part == YearSection    ? 9999
+                         : part == MonthSection ? 12
+                         : part == DaySection   ? 31
+                         : part == HourSection  ? 23
+                                                : 59;
+        const int value = (digits_ + digit).toInt();
+        if (value > most) return;
+        digits_ += digit;
+        Set(part, value);
+        setSelectedSection(part);
+        wentOn_ = digits_.size() == (part == YearSection ? 4 : 2) || value * 10 > most;
+        if (!wentOn_) return;
+        digits_.clear();
+        GoTo(currentSectionIndex() + 1);
+    }
+
+    void Set(Section part, int value) {
+        QDate date = this->date();
+        QTime time = this->time();
+        // The day may have been typed before the month that has it.
+        int day = std::min(day_, date.daysInMonth()) == date.day() ? day_ : date.day();
+        if (part == DaySection) day = day_ = value;
+        const int typedYear = value < 100 ? 2000 + value : value;
+        const int year = part == YearSection && typedYear >= minimumDate().year() ? typedYear : date.year();
+        const int month = part == MonthSection ? value : date.month();
+        if (const int days = QDate(year, month, 1).daysInMonth(); days > 0 && day > 0)
+            date = {year, month, std::min(day, days)};
+        time.setHMS(part == HourSection ? value : time.hour(), part == MinuteSection ? value : time.minute(),
+                    part == SecondSection ? value : time.second());
+        setDateTime({date, time, QTimeZone::utc()});
+    }
+
+    QString digits_;  // typed so far into the selected part
+    int day_ = 0;     // as it was typed
+    bool wentOn_ = false;
+};
 
 }  // namespace
 
@@ -117,9 +196,10 @@ LRESULT platform::TabsProc(HWND handle, UINT message, WPARAM wParam, LPARAM lPar
 }
 
 QWidget* platform::MakeDateTime(Window& window) {
-    auto* field = new QDateTimeEdit;
+    auto* field = new DateTimeField;
     // Plain numbers: no hour is skipped because this machine's zone changes its clocks.
     field->setTimeSpec(Qt::UTC);
+    field->setFocusPolicy(Qt::StrongFocus);  // not by the wheel
     AllowAllDatesAndTimes(*field);
     field->setDateTime(QDateTime::fromSecsSinceEpoch(CurrentUnixTime() + i64{LocalZoneOffset()}, QTimeZone::utc()));
     field->setDisplayFormat(window.Has(DTS_TIMEFORMAT) ? "HH:mm:ss" : "dd/MM/yyyy");

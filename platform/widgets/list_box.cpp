@@ -15,6 +15,7 @@ using namespace platform;
 namespace {
 
 constexpr int kRowsPerNotch = 3;
+constexpr DWORD kTypingPause = 1000;  // milliseconds
 
 bool HasStrings(const Window& window) {
     return !window.Has(LBS_OWNERDRAWFIXED) || window.Has(LBS_HASSTRINGS);
@@ -158,6 +159,24 @@ std::optional<int> TargetOfKey(Window& window, WPARAM key) {
     return std::nullopt;
 }
 
+bool IsTyping(const ListBox& list) {
+    return !list.typed.empty() && GetTickCount() - list.typedAt < kTypingPause;
+}
+
+// The row whose text begins with what has been typed. The same letter again goes on to the next row.
+std::optional<int> TargetOfLetter(Window& window, char letter) {
+    ListBox& list = window.State<ListBox>();
+    if (!IsTyping(list)) list.typed.clear();
+    if (!HasStrings(window) || u8(letter) < ' ' || (letter == ' ' && list.typed.empty())) return std::nullopt;
+    list.typed += letter;
+    list.typedAt = GetTickCount();
+    const bool mayStay = list.typed.size() > 1 || !IsSelected(window, list.caret);
+    const bool repeats = list.typed.find_first_not_of(letter) == std::string::npos;
+    int found = FindItem(window, list.caret - mayStay, MessageArg(list.typed.c_str()).value, false);
+    if (found < 0 && repeats) found = FindItem(window, list.caret, MessageArg(&list.typed.back()).value, false);
+    return found < 0 ? std::nullopt : std::optional(found);
+}
+
 void TurnWheel(Window& window, int turn) {
     ListBox& list = window.State<ListBox>();
     list.wheelRest += turn * (window.Has(LBS_MULTICOLUMN) ? RowsPerPage(window) : kRowsPerNotch);
@@ -195,15 +214,13 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
         case WM_VSCROLL: ScrollTo(window, static_cast<int>(lParam)); return 0;
         case WM_KEYDOWN:
         case WM_CHAR: {
-            const char typed[] = {static_cast<char>(wParam), 0};
-            const int found = message == WM_CHAR && wParam > ' ' && HasStrings(window)
-                                  ? FindItem(window, list.caret, MessageArg(typed).value, false)
-                                  : LB_ERR;
-            const std::optional<int> target = message == WM_KEYDOWN ? TargetOfKey(window, wParam)
-                                              : found >= 0          ? std::optional(found)
-                                                                    : std::nullopt;
+            if (message == WM_KEYDOWN && wParam == VK_SPACE && IsBlankOfName(window)) return 0;
+            const std::optional<int> target =
+                message == WM_KEYDOWN ? TargetOfKey(window, wParam) : TargetOfLetter(window, static_cast<char>(wParam));
             if (!target || list.items.empty()) return 0;
-            SelectAsUser(window, *target, message == WM_KEYDOWN ? HeldKeys() : 0, wParam == VK_SPACE);
+            if (message == WM_KEYDOWN) list.typed.clear();
+            SelectAsUser(window, *target, message == WM_KEYDOWN ? HeldKeys() : 0,
+                         message == WM_KEYDOWN && wParam == VK_SPACE);
             Notify(window, LBN_SELCHANGE);
             return 0;
         }
@@ -222,6 +239,11 @@ void Measure(Window& window) {
 }
 
 }  // namespace
+
+bool platform::IsBlankOfName(Window& window) {
+    const ListBox& list = window.State<ListBox>();
+    return IsTyping(list) && FindItem(window, -1, MessageArg((list.typed + ' ').c_str()).value, false) >= 0;
+}
 
 LRESULT platform::ListBoxProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     const WindowRef held = Find(handle);

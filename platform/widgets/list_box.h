@@ -22,6 +22,8 @@ struct ListBox {
     std::vector<int> tabStops;  // pixels
     QPointer<QScrollBar> rowBar;
     HWND combo = nullptr;  // when it is the list of a combo box
+    std::string typed;     // of the name that the user is typing
+    DWORD typedAt = 0;
 
     int Count() const { return static_cast<int>(items.size()); }
     bool Holds(int index) const { return index >= 0 && index < Count(); }
@@ -30,6 +32,9 @@ struct ListBox {
 inline bool AllowsSeveral(const Window& list) {
     return list.style & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL);
 }
+
+// list_box.cpp. Whether a blank belongs to the name that is being typed; else it is a key of its own.
+bool IsBlankOfName(Window& list);
 
 // list_view.cpp
 bool IsSelected(Window& list, int index);

@@ -7,6 +7,8 @@ using namespace platform;
 
 namespace {
 
+constexpr char kTypedAt[] = "typed at";  // of a message box: when a letter came that answers nothing
+
 DWORD StyleOf(HWND control) {
     return static_cast<DWORD>(GetWindowLong(control, GWL_STYLE));
 }
@@ -76,7 +78,21 @@ void MoveInGroup(HWND focus, bool previous) {
     if (next != focus && IsRadio(next)) SendMessage(next, BM_CLICK);
 }
 
+void NoteLetter(HWND box, const MSG& message) {
+    if ((message.input & 0xFF) > ' ') SetProp(box, kTypedAt, message.time);
+}
+
+// Who goes on typing when a message box opens has not read it, and the next blank would answer it.
+bool BelongsToText(HWND box, const MSG& message) {
+    constexpr DWORD kTypingPause = 1000;  // milliseconds
+    const LPARAM typedAt = GetProp(box, kTypedAt);
+    if (typedAt == 0 || message.time - static_cast<DWORD>(typedAt) >= kTypingPause) return false;
+    NoteLetter(box, message);
+    return message.wParam != VK_ESCAPE;
+}
+
 bool HandleKey(HWND dialog, const MSG& message) {
+    if (BelongsToText(dialog, message)) return true;
     const LRESULT wanted = SendMessage(message.hwnd, WM_GETDLGCODE, message.wParam, &message);
     if (wanted & DLGC_WANTALLKEYS) return false;
     switch (message.wParam) {
@@ -96,7 +112,10 @@ bool HandleKey(HWND dialog, const MSG& message) {
         case VK_ESCAPE: SendMessage(dialog, WM_COMMAND, IDCANCEL, GetDlgItem(dialog, IDCANCEL)); return true;
     }
     // A question is answered by a letter alone. In other dialogs a slip of the hand could lock a vehicle's engine.
-    return GetDlgItem(dialog, kMessageBoxText) && PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam));
+    if (!GetDlgItem(dialog, kMessageBoxText)) return false;
+    if (PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam))) return true;
+    NoteLetter(dialog, message);
+    return false;
 }
 
 }  // namespace

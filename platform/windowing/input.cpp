@@ -122,7 +122,7 @@ void QueueMouse(HWND window, const QSinglePointEvent& event) {
         QueueInput(window, message, MAKEWPARAM(keys, turn), kFromUser | keys << 8, gPointer);
 }
 
-// A click on a window that waits for a modal dialog brings that dialog up.
+// Whoever turns to a window that waits for a modal dialog gets that dialog.
 void ShowWhatBlocks(HWND window) {
     QWidget* dialog = nullptr;
     for (WindowRef blocked = RootOf(window); blocked && blocked->Has(WS_DISABLED) && blocked->blocker;
@@ -131,6 +131,13 @@ void ShowWhatBlocks(HWND window) {
     if (!dialog) return;
     dialog->raise();
     dialog->activateWindow();
+}
+
+// Whoever double-clicks a button does not mean what has come under the pointer since the first click.
+bool IsStrayClick(HWND window, QEvent::Type type) {
+    static HWND pressed = nullptr;
+    if (type == QEvent::MouseButtonPress) pressed = window;
+    return type == QEvent::MouseButtonDblClick && window != pressed;
 }
 
 // Returns whether the event is used up.
@@ -142,14 +149,18 @@ bool FilterInput(HWND window, QObject* receiver, QEvent* event) {
         QueueKey(*static_cast<QKeyEvent*>(event));
         return true;
     }
+    if (IsStrayClick(window, event->type())) return true;
     if (!TakesInput(window)) {
         if (event->type() == QEvent::MouseButtonPress) ShowWhatBlocks(window);
         return true;
     }
     if (isBar) return false;
     QueueMouse(window, *static_cast<QSinglePointEvent*>(event));
+    const WindowRef target = Find(window);
+    // Who turns the wheel on a date or a slider that has no focus meant the list beside it.
+    const bool isSlip = event->type() == QEvent::Wheel && target->kind.name != "EDIT" && GetFocus() != window;
     // The toolkit's own controls see the mouse at once; their procedures hear of it afterwards.
-    return Find(window)->IsPainted() || GetCapture();
+    return target->IsPainted() || GetCapture() || isSlip;
 }
 
 class InputFilter : public QObject {
@@ -190,8 +201,9 @@ class InputFilter : public QObject {
             case QEvent::WindowStateChange: FollowMinimising(*Find(window)); return false;
             case QEvent::WindowActivate:
                 // Without a screen every window that is shown is reported as activated.
-                if (isFrame && QGuiApplication::platformName() != "offscreen")
-                    QueueInput(window, kToolkitActivated, 0, 0, gPointer);
+                if (!isFrame || QGuiApplication::platformName() == "offscreen") return false;
+                QueueInput(window, kToolkitActivated, 0, 0, gPointer);
+                ShowWhatBlocks(window);  // the keys go there
                 return false;
             case QEvent::WindowDeactivate:
                 gAltAlone = false;

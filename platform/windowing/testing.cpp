@@ -2,7 +2,9 @@
 #include "platform/testing.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QMenu>
+#include <QMimeData>
 
 #include "platform/file.h"
 #include "platform/windowing/core.h"
@@ -61,6 +63,12 @@ void InjectMouse(HWND handle, UINT message, POINT point, WPARAM keys, int wheel)
     if (!moves) held.setFlag(button, type != QEvent::MouseButtonRelease);
     QMouseEvent event(type, local, global, button, held, modifiers);
     QApplication::sendEvent(receiver, &event);
+}
+
+void CopyElsewhere(std::string_view text) {
+    auto* copied = new QMimeData;
+    if (!text.empty()) copied->setText(QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())));
+    QGuiApplication::clipboard()->setMimeData(copied);
 }
 
 bool SaveWindowPicture(HWND handle, TextArg pngPath) {

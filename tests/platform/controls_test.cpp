@@ -1,6 +1,8 @@
 // The standard controls in a dialog, worked with the mouse and the keys.
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
@@ -50,6 +52,59 @@ TEST(Controls, EditFieldsLimitTypingButNotTheProgram) {
 
     TypeInto(dialog, kNumber, "1x2");
     EXPECT_EQ(GetDlgItemInt(dialog, kNumber), 12);
+    TypeInto(dialog, kNumber, "l5");
+    EXPECT_EQ(GetDlgItemText(dialog, kNumber), "5");
+}
+
+TEST(Controls, PastedTextStandsInAFieldAsItIsKept) {
+    const HWND dialog = OpenGallery();
+    for (const auto& [text, id, pasted] : {std::tuple{"4\n", kNumber, "4"},
+                                           {"Herzl 4\r\nHaifa\r\n", kName, "Herzl 4 Haifa"},
+                                           {"kiwi\n", kStreet, "kiwi"},
+                                           {"4\u20285\n", kNotes, "4\r\n5\r\n"}}) {
+        CopyElsewhere(text);
+        SetFocus(GetDlgItem(dialog, id));
+        PressKey('V', MK_CONTROL);
+        EXPECT_EQ(GetDlgItemText(dialog, id), pasted);
+    }
+    SetDlgItemText(dialog, kNotes, "kept");
+    SetFocus(GetDlgItem(dialog, kNotes));
+    SendDlgItemMessage(dialog, kNotes, EM_SETSEL, 0, -1);
+    CopyElsewhere("");
+    PressKey('V', MK_CONTROL);
+    EXPECT_EQ(GetDlgItemText(dialog, kNotes), "kept");
+    for (const char* copied : {"1\r\n2\r\n", "1\t2"}) {
+        SetDlgItemText(dialog, kName, "AB");
+        SetFocus(GetDlgItem(dialog, kName));
+        SendDlgItemMessage(dialog, kName, EM_SETSEL, 1, 1);
+        CopyElsewhere(copied);
+        PressKey('V', MK_CONTROL);
+        PressKey('C');
+        EXPECT_EQ(GetDlgItemText(dialog, kName), "A1 2cB");
+    }
+    // The code page has no Russian letters, and the user must see that before he sends them.
+    const auto picture = [&](int id) {
+        SetFocus(GetDlgItem(dialog, IDOK));  // without the caret, which blinks
+        PumpMessages();
+        SaveWindowPicture(GetDlgItem(dialog, id), "field.png");
+        return ReadWholeFile("field.png");
+    };
+    CopyElsewhere("\u0434\u0430 GPS");
+    for (const int id : {kName, kNotes}) {
+        SetDlgItemText(dialog, id, "");
+        SetFocus(GetDlgItem(dialog, id));
+        PressKey('V', MK_CONTROL);
+        const auto pasted = picture(id);
+        SetDlgItemText(dialog, id, "?? GPS");
+        EXPECT_EQ(pasted, picture(id));
+    }
+}
+
+TEST(Controls, ShiftEnterEndsALineToo) {
+    const HWND dialog = OpenGallery();
+    TypeInto(dialog, kNotes, "4");
+    PressKey(VK_RETURN, MK_SHIFT);
+    EXPECT_EQ(GetDlgItemText(dialog, kNotes), "4\r\n");
 }
 
 TEST(Controls, LineEndsCountAsTwoCharacters) {
@@ -175,6 +230,62 @@ TEST(Controls, AnOpenListChangesNoChoice) {
     EXPECT_EQ(GetWindowText(choice), chosen);
 }
 
+TEST(Controls, TabTakesTheRowThatTheKeysHaveMarkedInAnOpenList) {
+    const HWND dialog = OpenGallery(), choice = GetDlgItem(dialog, kChoice);
+    ChooseRow(dialog, kChoice, 2);
+    // Whatever else closes the list chooses nothing: there are lists that send orders.
+    const std::function<void()> ends[] = {[] { PressKey(VK_ESCAPE); }, [&] { ClickItem(dialog, IDOK); },
+                                          [&] { SetFocus(GetDlgItem(dialog, kName)); },
+                                          [&] { MessageBox(dialog, "An alarm", "", MB_OK); }, [] { PressKey(VK_TAB); }};
+    for (const auto& end : ends) {
+        EXPECT_EQ(SendMessage(choice, CB_GETCURSEL), 2);
+        EXPECT_EQ(Count(kChoice, CBN_SELCHANGE), 1);
+        SetFocus(choice);
+        for (const UINT key : {VK_F4, VK_UP}) PressKey(key);
+        end();
+        EXPECT_FALSE(SendMessage(choice, CB_GETDROPPEDSTATE));
+    }
+    EXPECT_EQ(SendMessage(choice, CB_GETCURSEL), 1);
+    EXPECT_EQ(Count(kChoice, CBN_SELCHANGE), 2);
+}
+
+TEST(Controls, WhatTheKeysPutIntoTheFieldOfAComboBoxIsItsChoice) {
+    const HWND dialog = OpenGallery(), street = GetDlgItem(dialog, kStreet);
+    for (const UINT end : {VK_TAB, VK_ESCAPE, VK_RETURN}) {
+        TypeInto(dialog, kStreet, "kiwi");
+        for (const UINT key : {VK_F4, VK_DOWN, end}) PressKey(key);
+        EXPECT_EQ(SendMessage(street, CB_GETCURSEL), 0);
+        EXPECT_EQ(GetWindowText(street), GetItemText(street, 0));
+    }
+}
+
+TEST(Controls, ATypedNameLeadsToItsRow) {
+    const HWND dialog = OpenGallery();
+    for (const int id : {kList, kChoice}) {
+        const HWND control = GetDlgItem(dialog, id);
+        const bool isList = id == kList;
+        SendMessage(control, isList ? LB_RESETCONTENT : CB_RESETCONTENT);
+        for (const char* name : {"11", "110", "2", "21", "Taxi 1", "Taxi 2"})
+            SendMessage(control, isList ? LB_ADDSTRING : CB_ADDSTRING, 0, name);
+        SetFocus(control);
+        const auto findTyped = [&](const char* typed) {
+            InjectText(typed);
+            PumpMessages();
+            return GetItemText(control, SendMessage(control, isList ? LB_GETCURSEL : CB_GETCURSEL));
+        };
+        for (const auto& [typed, found] :
+             {std::pair{"11", "11"}, {"21", "21"}, {"taxi 2", "Taxi 2"}, {"t", "Taxi 1"}, {"tt", "Taxi 1"}}) {
+            AdvanceClock(2000);
+            EXPECT_EQ(findTyped(typed), found);
+        }
+        EXPECT_FALSE(SendMessage(control, CB_GETDROPPEDSTATE));
+        // A key that moves or ticks ends the name.
+        PressKey(VK_UP);
+        EXPECT_EQ(findTyped("11"), "11");
+        EXPECT_EQ(findTyped(isList ? " 21" : ""), isList ? "21" : "11");
+    }
+}
+
 TEST(Controls, SliderTabsAndDateFollowTheKeys) {
     const HWND dialog = OpenGallery();
     SYSTEMTIME date{2024, 2, 0, 28};
@@ -187,6 +298,15 @@ TEST(Controls, SliderTabsAndDateFollowTheKeys) {
     EXPECT_EQ(SendDlgItemMessage(dialog, kTabs, TCM_GETCURSEL), 1);
     SendDlgItemMessage(dialog, kDate, DTM_GETSYSTEMTIME, 0, &date);
     EXPECT_EQ(date.wDay, 29);
+
+    const auto turnWheel = [&] {
+        InjectMouse(GetDlgItem(dialog, kSlider), WM_MOUSEWHEEL, {5, 5}, 0, -WHEEL_DELTA);
+        PumpMessages();
+        return SendDlgItemMessage(dialog, kSlider, TBM_GETPOS);
+    };
+    EXPECT_EQ(turnWheel(), 100) << "it has no focus";
+    SetFocus(GetDlgItem(dialog, kSlider));
+    EXPECT_LT(turnWheel(), 100);
 }
 
 TEST(Controls, ATimeFieldHoldsEveryTimeOfDayInEveryZone) {
@@ -212,6 +332,39 @@ TEST(Controls, ATimeFieldHoldsEveryTimeOfDayInEveryZone) {
                 << zone;
         }
         DestroyWindow(field);
+    }
+}
+
+TEST(Controls, DatesAndTimesAreTypedAsTheyStand) {
+    const HWND dialog = OpenGallery(), field = GetDlgItem(dialog, kDate);
+    const std::tuple<const char*, const char*, SYSTEMTIME> cases[] = {
+        {"dd/MM/yyyy", "31/03/2027", {2027, 3, 3, 31, 9, 31}},  // February has no 31st
+        {"dd/MM/yyyy", "2.1.27", {2027, 1, 6, 2, 9, 31}},
+        {"MM/dd/yyyy", "02/29/2028", {2028, 2, 2, 29, 9, 31}},
+        {"HH:mm:ss", "18:30", {2026, 2, 6, 28, 18, 30}},
+        {"HH:mm:ss", "2.30", {2026, 2, 6, 28, 2, 30}},
+        {"HH:mm:ss", "1>45", {2026, 2, 6, 28, 1, 45}},
+        {"HH:mm:ss", "18>45", {2026, 2, 6, 28, 18, 45}},
+        {"HH:mm:ss", "19<8:30", {2026, 2, 6, 28, 8, 30}},
+        {"HH:mm:ss", "1x8:30", {2026, 2, 6, 28, 8, 30}},
+        {"dd/MM/yyyy  HH:mm:ss", "02/01/2027  18:30", {2027, 1, 6, 2, 18, 30}},
+        {"dd/MM/yyyy  HH:mm:ss", "02/01/27 1830", {2027, 1, 6, 2, 18, 30}},
+    };
+    for (const auto& [format, typed, expected] : cases) {
+        SYSTEMTIME time{2026, 2, 6, 28, 9, 31};
+        SendMessage(field, DTM_SETFORMAT, 0, format);
+        SendMessage(field, DTM_SETSYSTEMTIME, 0, &time);
+        SetFocus(field);
+        for (const char letter : std::string(typed)) {
+            if (letter == '>' || letter == '<' || letter == 'x')
+                PressKey(letter == '>' ? VK_RIGHT : letter == '<' ? VK_BACK : VK_DELETE);
+            else
+                InjectText(std::string(1, letter));
+            PumpMessages();
+        }
+        SendMessage(field, DTM_GETSYSTEMTIME, 0, &time);
+        EXPECT_EQ(std::memcmp(&time, &expected, sizeof time), 0) << typed;
+        SetFocus(GetDlgItem(dialog, kName));
     }
 }
 
@@ -336,6 +489,37 @@ TEST(Controls, EscapeAndTheCloseButtonAnswerAQuestionWithNo) {
         PressKey(VK_RETURN);
     };
     EXPECT_EQ(answerTo(lookAndAgree), IDYES);
+}
+
+TEST(Controls, WhoGoesOnTypingWhenAMessageBoxOpensDoesNotAnswerIt) {
+    StopClock();
+    WhenDialogOpens("MessageBox", [](HWND box) {
+        for (const char* word : {"Come", " now", " yes"}) {
+            InjectText(word);
+            PumpMessages();
+            AdvanceClock(900);
+        }
+        PressKey(VK_RETURN);
+        EXPECT_TRUE(IsWindowVisible(box));
+        AdvanceClock(1000);
+        PressKey(VK_SPACE);
+        EXPECT_FALSE(IsWindowVisible(box));
+    });
+    EXPECT_EQ(MessageBox(nullptr, "This text is for another vehicle.", "", MB_YESNO | MB_DEFBUTTON2), IDNO);
+}
+
+TEST(Controls, TheSecondClickOfADoubleClickAnswersNoQuestionThatTheFirstHasOpened) {
+    const HWND dialog = OpenGallery();
+    Click(GetDlgItem(dialog, kCheck), {5, 5});
+    WhenDialogOpens("MessageBox", [](HWND box) {
+        const HWND yes = GetDlgItem(box, IDYES);
+        InjectMouse(yes, WM_LBUTTONDBLCLK, {5, 5}, MK_LBUTTON);
+        InjectMouse(yes, WM_LBUTTONUP, {5, 5});
+        PumpMessages();
+        EXPECT_TRUE(IsWindowVisible(box));
+        Click(yes, {5, 5});
+    });
+    EXPECT_EQ(MessageBox(dialog, "Delete all?", "", MB_YESNO | MB_DEFBUTTON2), IDYES);
 }
 
 TEST(Controls, WhatIsMissingFailsQuietly) {

@@ -328,6 +328,20 @@ TEST_F(Desktop, AClosedDialogGivesTheKeyboardBackToItsOwnerAndNotToAnAlarm) {
     }
 }
 
+TEST_F(Desktop, WhoTurnsToAWindowThatWaitsForAQuestionSeesThatHisKeysGoToTheQuestion) {
+    const auto isQuestionActive = [] {
+        return std::system("[ \"$(xdotool getwindowfocus getwindowname)\" = Question ]") == 0;
+    };
+    WhenDialogOpens("MessageBox", [&](HWND) {
+        Settle();
+        SetForegroundWindow(main);
+        Settle();
+        EXPECT_TRUE(RunUntil(isQuestionActive));
+        PressKey(VK_ESCAPE);
+    });
+    MessageBox(main, "Delete all?", "Question");
+}
+
 TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
     const HWND list = OpenWindow(WS_POPUP | WS_CAPTION, main);
     MoveWindow(main, 50, 50, 700, 500);
