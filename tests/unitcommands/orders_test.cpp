@@ -24,6 +24,7 @@
 #include "tests/support/bus_lines.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/db_client.h"
+#include "tests/support/keeping_unit.h"
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
@@ -44,6 +45,7 @@
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/window.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
@@ -171,7 +173,8 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
              });
          },
          [] { RunTrackCommand(kFixedMessagesButton); }, arrives, arrives},
-        {"application text", [] {}, [] { RunTrackCommand(kAppButton); }, isTold("Packet Relay Ack"), arrives},
+        {"application text", [] { SetDlgItemText(gTrackControlsWindow, kMessageField, "Come back"); },
+         [] { RunTrackCommand(kAppButton); }, isTold("Packet Relay Ack"), arrives},
         {"data of the terminal", [] { RunTrackCommand(kComDataButton); }, press("COMDATA", 1085),
          isTold("Packet Relay Ack"), arrives},
         {"settings of the terminal",
@@ -917,6 +920,48 @@ TEST_F(CommandedFleet, AVehicleOnLineKeepsItsOrdersAndItsPlaceWhenItIsActivated)
     RunTrackCommand(kActivateButton);
     EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
     EXPECT_TRUE(gTrackActivity[car].HasFix());
+}
+
+// In a tunnel the first is repeated, and nobody answers its repetitions.
+TEST_F(CommandedFleet, WhatWaitsBehindARepeatedTextIsSentOnce) {
+    std::string arrived;
+    program.server.onUnitMessage = [&](StandInTrack&, std::string_view command) { arrived += command[11]; };
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::UnitMessage; };
+    for (const char* text : {"1", "2", "3"}) QueuePacketRelayText(car, text);
+    RunFor(32'000, 500);
+    program.server.intercept = nullptr;
+    RunFor(30'000, 500);
+    EXPECT_EQ(arrived, "123");
+}
+
+TEST_F(CommandedFleet, AUnitThatAnswersLateIsLockedSoonAllTheSame) {
+    KeepingUnit unit(program.server, "Car1");
+    unit.secondsToAnswer = 20;
+    program.server.intercept = [&](std::string_view packet) { return unit.Takes(packet); };
+    const auto isLocked = [&] {
+        unit.Serve();
+        RunFor(1000, 500);
+        return unit.keeps["engine"].state == "locked";
+    };
+    QueuePacketRelayText(car, "Come back");
+    while (!gTrackActivity[car].messageQueue.empty()) ASSERT_FALSE(isLocked());
+    QueuePacketRelayText(car, "Lock,240101120000");
+    int seconds = 1;
+    while (!isLocked()) ASSERT_LT(++seconds, 10);
+}
+
+TEST_F(CommandedFleet, ATextForAParkedVehicleOutlivesALostLink) {
+    program.server.SetLinkState(program.Vehicle("Car1"), kLinkPoweredOff);
+    RunTicks(4);
+    program.server.DropClients();
+    program.server.bytesPerServe = 0;
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    QueueTextMessage(car, BuildShortTextMessage({"Come back"}));
+    RunFor(70'000, 500);
+    program.server.bytesPerServe = SIZE_MAX;
+    RunFor(30'000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_TRUE(std::ranges::any_of(TakeSent(), [](auto& one) { return one.find("Come back") != one.npos; }));
 }
 
 }  // namespace

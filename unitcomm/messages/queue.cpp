@@ -45,14 +45,26 @@ bool IsUrgent(const UnitMessageNode& order) {
 
 uint32_t gRetryCount = 0;
 
-// One that is repeated behind the next about the same thing would undo that.
+// An order that was sent more than once may be answered as often. The answers behind the first would pass as that to
+// the next order.
+struct LateAnswers {
+    int expected;
+    uint32_t lastAt;  // tick count; they follow each other as the repetitions did
+    bool doCome = false;
+};
+std::map<std::pair<int, UnitMessage>, LateAnswers> gLateAnswers;
+
+// One that is repeated behind the next about the same thing would undo that. And no answer to the one before must pass
+// as that to this one.
 bool WaitsForAnother(int track, const UnitMessageNode& node) {
     const OrderSubject subject = SubjectOf(node);
     for (const UnitMessageNode& before : gTrackActivity[track].messageQueue) {
         if (&before == &node) break;
         if (!IsSentOnce(before) && (node.sticky || SubjectOf(before).Touches(subject))) return true;
     }
-    return false;
+    // Once one has come, the others will, before that to this order.
+    const auto late = gLateAnswers.find({track, node.ackPattern});
+    return late != gLateAnswers.end() && !late->second.doCome;
 }
 
 void SendDueMessages(int track) {
@@ -100,7 +112,7 @@ bool IsOver(const UnitMessageNode& node, int track) {
                !IsCarriedByAnother(node, unit.messageQueue);
     if (Since(node.lastSend) < kRetryMilliseconds) return false;  // the last try has its time for an answer too
     if (node.sticky) return node.sends >= kStickySends;
-    return node.sends >= kSends || (silence > kLongestSilence && !IsUrgent(node));
+    return node.sends >= kSends || (std::min(silence, Since(gLinkUpAt)) > kLongestSilence && !IsUrgent(node));
 }
 
 // When it has failed, the other parts of the order are of no use.
@@ -185,18 +197,10 @@ void Enqueue(int track, const UnitMessageNode& order) {
 
 // The answers
 
-// An order that was sent more than once may be answered as often. The answers behind the first would pass as that to
-// the next order.
-struct LateAnswers {
-    int expected;
-    uint32_t lastAt;  // tick count; they follow each other as the repetitions did
-};
-std::map<std::pair<int, UnitMessage>, LateAnswers> gLateAnswers;
-
 bool TakeLateAnswer(int track, const UnitMessage& answer) {
     const auto late = gLateAnswers.find({track, answer});
     if (late == gLateAnswers.end()) return false;
-    late->second = {late->second.expected - 1, GetTickCount()};
+    late->second = {late->second.expected - 1, GetTickCount(), true};
     if (late->second.expected == 0) gLateAnswers.erase(late);
     return true;
 }
