@@ -47,13 +47,20 @@ struct PassedDeparture {
 // Seconds until a bus reaches the stop in hand; negative when there is no such bus.
 constexpr int64_t kNothingScheduled = -1, kNothingExpected = -10;
 
+// Until a bus has left, its departure stands for it at the stops.
+bool IsUnderWay(const TrackActivity& bus) {
+    const int32_t travelled = TravelledDistance(bus, bus.routeDirection);
+    const bool hasLeft = bus.runs.left != 0 && bus.runs.left == bus.runs.begun;
+    return travelled >= kUnderWayMetres || (hasLeft && travelled > kAtStartMetres);
+}
+
 // The buses under way, by the name of their route; of each route the one that has come least first.
 std::unordered_map<std::string, std::vector<int>> BusesByRoute() {
     std::unordered_map<std::string, std::vector<int>> buses;
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& bus = gTrackActivity[track];
         if (bus.routeActive > 0 && gTracks[track].kind == kGatewayTrack && bus.IsInService() &&
-            !HasLongLeftRoute(bus) && TravelledDistance(bus, bus.routeDirection) >= kUnderWayMetres)
+            !HasLongLeftRoute(bus) && IsUnderWay(bus))
             buses[bus.routeName].push_back(track);
     }
     for (auto& [route, tracks] : buses)

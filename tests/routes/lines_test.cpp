@@ -278,6 +278,17 @@ TEST(Schedules, ANewLineLeavesADispatcherTheOthers) {
     EXPECT_EQ(gBusLines.size(), 2u);
 }
 
+TEST(Estimates, OfABusThatLeavesHaveNoGap) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-2-07:20-07:30-1"});
+    program.StartAndDrive("Bus-1", kOutward, North(5));
+    program.WaitUntil(At(7, 0, 5));
+    for (const int metres : {40, 60, 90, 110}) {
+        program.Move("Bus-1", North(metres));
+        EXPECT_NE(Estimates(kOutward).find(" 2/2"), std::string::npos) << metres;
+    }
+}
+
 TEST(Estimates, ComeFromTheScheduleAndFromTheBusesUnderWay) {
     BusProgram program;
     EXPECT_EQ(Estimates(kOutward), "9999/10000 9999/10000 9999/10000 9999/10000 9999/10000 ");
@@ -452,6 +463,42 @@ TEST(Departures, OfABusThatStandsAreLateAlsoWhenItsStartIsToldTwice) {
     EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
+TEST(Departures, OneThatWasDrivenTooEarlyIsNotLate) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 60;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:05-1"});
+    program.WaitUntil(At(6, 53));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.WaitUntil(At(6, 58));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:05-1", "Bus-2-08:00-08:20-1"});  // a run has been added
+    for (int minute = 0; minute < 4; ++minute) program.WaitUntil(At(7, minute));
+    EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
+}
+
+TEST(Departures, OfTwoThatABusHasMissedTheLaterOneIsListed) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 60;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:02-1"});
+    WriteSchedule(kHomeward, {"Bus-1-07:03-07:20-2"});
+    for (int minute = 0; minute < 6; ++minute) program.WaitUntil(At(7, minute));
+    const Texts rows = ItemTexts(FindDialog("ROUTESCHEDALERT"), 2345);
+    EXPECT_TRUE(rows.size() == 1 && rows[0].find("7:03:00") != std::string::npos) << testing::PrintToString(rows);
+}
+
+TEST(Departures, ThatABusDoesNotTakeAreOfferedToItForTenMinutes) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:40-1"});
+    program.WaitUntil(At(7, 0, 5));
+    for (const int minute : {1, 9, 12}) {
+        program.commands.clear();
+        program.WaitUntil(At(7, minute, 5));
+        EXPECT_EQ(program.UnitHeard("AFCT,RouteSelectAlert,01201000"), minute < 10) << minute;
+    }
+}
+
 TEST(Departures, OneThatHasFallenOutIsWaitedForUntilItsEndAndGivesWayToTheLineThatTheDriverChooses) {
     BusProgram program;
     WriteSchedule(kOutward, {"Bus-1-07:00-07:20-1"});
@@ -536,9 +583,13 @@ TEST(Adherence, LatenessGoesOverMidnight) {
     ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
     DbClient client;
     client.LogIn();
-    const std::tuple<uint32_t, int, Texts> checks[] = {{At(8, 0), 0, {}},
-                                                       {At(24, 10), 1000, {"$X,Bus-1,R,L12,T,0,A,2355,0"}},
-                                                       {At(24, 40), 1000, {"$X,Bus-1,R,L12,O,1,B,2400,0040"}}};
+    const std::tuple<uint32_t, int, Texts> checks[] = {
+        {At(8, 0), 0, {}},
+        {At(24, 10), 1000, {"$X,Bus-1,R,L12,T,0,A,2355,0"}},
+        {At(24, 40), 1000, {"$X,Bus-1,R,L12,O,1,B,2400,0040"}},
+        {At(48, 5),  // it has skipped a day
+         2000,
+         {"$X,Bus-1,R,L12,X,0,A,2355,0", "$X,Bus-1,R,L12,T,1,B,2400,0"}}};
     for (const auto& [time, metres, lines] : checks) {
         SetUnixTime(time);
         program.Move("Bus-1", North(metres));
