@@ -274,6 +274,16 @@ TEST_F(LostLink, DoesNotTakeAnOrderForAnOldOneThatHasWaitedForItsTurn) {
     EXPECT_EQ(Orders("Car1", kPacketRelayType), 3);
 }
 
+TEST_F(LostLink, GivesAnOrderAllItsTriesAnew) {
+    program.Vehicle("Car1").silent = true;
+    QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
+    RunFor(45'000, 500);
+    Lose();
+    ComeBack();
+    RunFor(30'000, 500);
+    EXPECT_FALSE(gTrackActivity[Live("Car1")].messageQueue.empty());
+}
+
 TEST_F(LostLink, DoesNotTakeAnOrderForTheSameThatItMayHaveSwallowed) {
     program.Vehicle("Car2").silent = true;
     const auto order = [] { return SendNow(Live("Car2"), BlankUnitMessage(kPlaySoundType, 20)); };
@@ -953,6 +963,14 @@ TEST_F(LostLink, LeavesTheAlarmsOfInputsAndTheOptions) {
         EXPECT_EQ(GetSoundLog().looping, "input.wav");
         DestroyWindow(FindDialog("EMERGENCYEVENT"));
     }
+}
+
+TEST_F(LostLink, LeavesAVehicleItsNameThoughItHasGotTheUnitOfAnother) {
+    const int car1 = Live("Car1"), car2 = Live("Car2");
+    Lose();
+    program.Vehicle("Car1").unitNumber = std::exchange(program.Vehicle("Car2").unitNumber, 7777);
+    ComeBack();
+    EXPECT_EQ(std::pair(Live("Car1"), Live("Car2")), std::pair(car1, car2));
 }
 
 }  // namespace

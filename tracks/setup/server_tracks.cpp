@@ -246,6 +246,12 @@ std::map<int, std::string> AnnouncedNames() {
         if (track < 0 || gTracks[track].unitId != unit.unitId) track = FindGatewayTrackByUnitId(unit.unitId);
         if (track >= 0 && !unit.unitId.empty() && names[track] != gTracks[track].name) names[track] = name;
     }
+    // A unit that was built into another vehicle takes no name along.
+    std::erase_if(names, [&](const auto& one) {
+        const int holder = FindTrackByName(one.second, kGatewayTrack);
+        return holder >= 0 && holder != one.first && !names.contains(holder) &&
+               others.contains(gTracks[one.first].name);
+    });
     for (const auto& [track, name] : names) others.erase(name);
     const auto find = [&](int track, const std::string& name) {
         if (gTracks[track].kind == kGatewayTrack && !names.contains(track) && others.erase(name)) names[track] = name;
@@ -264,7 +270,9 @@ void MeetVehiclesAgain() {
             TellOfRefusedName(names.at(track), gTracks[track].name);
     for (const auto& [track, name] : names) {
         if (name == gTracks[track].name) continue;
-        if (const int holder = FindTrackByName(name, kGatewayTrack); holder >= 0)  // it gets another one in its turn
+        // It gets another one in its turn. Also one that differs in its letter case, for the histories know none.
+        if (const int holder = FindVehicle(name);
+            holder >= 0 && holder != track && gTracks[holder].kind == kGatewayTrack)
             Rename(holder, Format("~%d", holder));
         Rename(track, name);
     }
