@@ -59,7 +59,8 @@ int FindTrackByExactName(std::string_view name, TrackKinds kinds) {
     int first = -1;
     for (const int track : std::ranges::equal_range(gTrackNameIndex, name, {}, nameOf)) {
         if (kinds == TrackKinds::Live && gTracks[track].kind == kHistoryTrack) continue;
-        if (first < 0 || track < first) first = track;
+        const auto rank = [](int one) { return std::pair(gTracks[one].kind == kHistoryTrack, one); };
+        if (first < 0 || rank(track) < rank(first)) first = track;
     }
     return first;
 }

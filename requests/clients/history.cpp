@@ -85,7 +85,7 @@ std::string HandleReplayHistory(const DbRequest& request) {
     const int track = FindTrackByName(name, kHistoryTrack);
     if (const char* code = WhyNotServed(track)) return DbLine("$ReplayHistory,%s", code);
     EnterHistoryView();
-    if (SelectedTrack() < 0) SelectTrackInList(track);
+    SelectTrackInList(track);
     if (std::ranges::count(ListedTracks(), track) == 0) return {};
     gTrackActivity[track].fetchFrom = span->from;
     gTrackActivity[track].fetchTo = span->until;

@@ -212,6 +212,15 @@ TEST_F(MapKeywords, ReplayWhatTheServerHasOfAVehicle) {
     EXPECT_TRUE(gTrackActivity[SelectedTrack()].HasFix());
 }
 
+TEST_F(MapKeywords, ReplayTheVehicleThatTheyNameThoughAnotherIsSelected) {
+    for (const char* name : {"Car1", "Car2"}) WriteHistory(name, {{kTime, 100, 100}});
+    SelectTrackInList(Live("Car1"));
+    for (const char* name : {"Car2", "Car1"}) {
+        EXPECT_EQ(client.Ask(Format("$ReplayHistory,%s,A,L", name)), "$A,ReplayHistory,");
+        EXPECT_EQ(gTracks[SelectedTrack()].name, name);
+    }
+}
+
 TEST_F(MapKeywords, WriteReportsAndTakeRemotePositions) {
     AddTrack("Bus 7", kGatewayTrack, -1);
     WriteHistory("Bus 7", {{kTime, kCentrePoint.lat, kCentrePoint.lon}});
