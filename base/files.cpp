@@ -51,7 +51,10 @@ bool WriteTextLines(const std::string& path, const std::vector<std::string>& lin
 
 bool AppendTextLine(const std::string& path, std::string_view line) {
     File file(path, FileMode::Append);
-    return file && file.Write(std::string(line) + "\r\n");
+    const auto size = file.Size();
+    if (file.Write(std::string(line) + "\r\n")) return true;
+    file.Truncate(size);  // or the next line would stand behind a torn one
+    return false;
 }
 
 std::string FileNamePart(std::string_view path) {

@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "tests/support/folders.h"
 
 namespace {
 
@@ -87,6 +88,12 @@ TEST(Files, LinesAreReadWithEitherLineEndAndAppended) {
     ASSERT_TRUE(AppendTextLine("Log.txt", "two"));
     EXPECT_EQ(ReadTextLines("log.txt"), (Texts{"one", "two"}));
     EXPECT_FALSE(AppendTextLine("missing/log.txt", "x"));
+    {
+        const FullDisk full(12);
+        EXPECT_FALSE(AppendTextLine("Log.txt", "a long line"));
+    }
+    ASSERT_TRUE(AppendTextLine("Log.txt", "three"));
+    EXPECT_EQ(LinesOf("Log.txt").back(), "three");
 }
 
 TEST(DisplayOrder, TurnsHebrewButNotNumbersOrLatin) {

@@ -87,9 +87,10 @@ bool SaveEventListToFile(HWND list) {
     if (path.empty()) return false;
     std::string text;
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) text += GetItemText(list, row) + "\r\n";
+    if (text.empty()) return true;
     File file(path, FileMode::Append);
     const size_t sizeBefore = file.Size();
-    return text.empty() || ShowIfWritten(path, file.Write(text), sizeBefore);
+    return ShowIfWritten(path, file.Write(text), sizeBefore);
 }
 
 void RegisterEventListWindow() {
