@@ -27,6 +27,7 @@
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_menu.h"
 #include "unitcommands/dispatch/tickets.h"
 
 namespace {
@@ -103,6 +104,7 @@ bool Mark(POINT point, bool rightButton) {
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
     // Not for a mark that a command or an alarm moves.
+    SelectLoneTrackAtMark();
     OnMapClick();
     PlacePendingTrailer();
     if (!rightButton) SendMissionTo(place);

@@ -19,7 +19,7 @@ enum class ViewStep {
 };
 
 // In SetMarkedPoint, when the operator has marked a place; the marked point is the new one.
-enum class MarkStep { ClosePointInfo, SelectTrack, EnableNearPointButtons, Count };
+enum class MarkStep { ClosePointInfo, EnableNearPointButtons, Count };
 
 // The marked place, or what is known of it, has changed. The last three only when the operator has marked it.
 enum class PlaceStep { ShowInStatusLine, ListNearestUnits, OfferToRegionEditor, OfferToUnit, OfferToSearch, Count };

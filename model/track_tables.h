@@ -28,7 +28,7 @@ struct TrackListener {
     void (*stopped)(int track) = [](int) {};      // its link is down
     void (*moved)(int track) = [](int) {};        // it has a new position, and then:
     void (*regionsChecked)(int track) = [](int) {};
-    void (*chosen)(int track) = [](int) {};  // the operator has gone to its alarm
+    void (*chosen)(int track) = [](int) {};  // the operator has gone to it, or to its alarm
     void (*discarding)() = [] {};            // all tracks are about to go
     void (*outOfMemory)() = [] {};
 };

@@ -22,6 +22,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
@@ -122,7 +123,9 @@ void TellNoMemoryForTrack() {
 void TogglePinFollow() {
     gFollowsInMiddle = !gFollowsInMiddle;
     PressToolButton(kToolPinFollow, gFollowsInMiddle);
-    CentreMapOnTrack(gFollowedTrack);
+    if (!IsTrack(gFollowedTrack)) return;
+    const PositionFix fix = gTrackActivity[gFollowedTrack].CurrentFix();
+    if (!fix.IsNull()) GoAlongTo({fix.latitude, fix.longitude});
 }
 
 void RegisterMapAndReplay() {
@@ -225,7 +228,10 @@ void RegisterTracks() {
                       .stopped = TellWindowsTrackStopped,
                       .moved = ShowMove,
                       .regionsChecked = RefreshStillInAlertsRow,
-                      .chosen = [](int track) { SelectTrackInList(track); },
+                      .chosen =
+                          [](int track) {
+                              if (!gHistoryMode) SelectTrackInList(track);
+                          },
                       .discarding = ReleaseHistoryFiles,
                       .outOfMemory = TellNoMemoryForTrack};
     WhenTrackRenamed(MoveFilesOfRenamed);

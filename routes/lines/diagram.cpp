@@ -35,6 +35,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "tracks/drawing/live_tracks.h"
+#include "tracks/drawing/map_hits.h"
 
 namespace {
 
@@ -142,6 +143,8 @@ void HandleMouse(int code, LPARAM lParam) {
     if (!item) return;
     if (code == kNotifyHover)
         ShowDiagramTooltip({point.x, point.y + PlaceInParent(Rows()).top}, item->tip);
+    else if (item->bus >= 0)
+        ShowTrackOnMap(item->bus);
     else if (item->place != GeoPoint{})
         ShowMapPoint(item->place.lat, item->place.lon);
 }

@@ -275,15 +275,15 @@ std::optional<DiagramItem> FindDiagramItem(const BusLineRecord& line, const Diag
             const TrackActivity& bus = gTrackActivity[track];
             return DiagramItem{Format("%s  %ld %.0lf(KM)", gTracks[track].name, bus.listNumber,
                                       TravelledDistance(bus, rail.direction) / 1000.0),
-                               {bus.CurrentFix().latitude, bus.CurrentFix().longitude}};
+                               track};
         }
         for (const LineStopRecord& stop : rail.way.stops) {
             RECT reach = rail.StopRect(stop);
             InflateRect(&reach, 3, 4);
             OffsetRect(&reach, 0, rail.direction == kForward ? -4 : 4);
             if (stop.diagramStop && PtInRect(&reach, point))
-                return DiagramItem{Format("%s %.0lf(KM)", stop.name, stop.distance / 1000),
-                                   {stop.latitude, stop.longitude}};
+                return DiagramItem{
+                    Format("%s %.0lf(KM)", stop.name, stop.distance / 1000), -1, {stop.latitude, stop.longitude}};
         }
     }
     return {};

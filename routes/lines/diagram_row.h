@@ -24,7 +24,8 @@ void DrawDiagramRow(HDC dc, const RECT& row, const BusLineRecord& line, const Di
 
 struct DiagramItem {
     std::string tip;
-    GeoPoint place;
+    int bus = -1;    // -1: a stop,
+    GeoPoint place;  // at this place
 };
 
 // The bus at the point, or else the stop.

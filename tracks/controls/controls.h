@@ -6,6 +6,9 @@
 // Set once the operator has agreed to capture all vehicles; the question is not asked again.
 inline bool gCaptureAllConfirmed = false;
 
+// The track to which the operator is writing a short text, or -1.
+inline int gAddressee = -1;
+
 // Puts a track on line in the way its kind needs; a history track starts its replay.
 void ActivateTrack(int track);
 void DeactivateTrack(int track);

@@ -79,6 +79,14 @@ LRESULT MessageFieldProc(HWND field, UINT message, WPARAM wParam, LPARAM lParam)
     return 0;
 }
 
+// Whoever is selected when a text is begun is meant, whatever an alarm, a click on the map or a client selects later.
+void NoteAddressee() {
+    if (GetDlgItemText(gTrackControlsWindow, kMessageField).empty())
+        gAddressee = -1;
+    else if (gAddressee < 0)
+        gAddressee = SelectedTrack();
+}
+
 void Initialise(HWND panel) {
     gTrackControlsWindow = panel;
     const HDC dc = GetDC(nullptr);
@@ -121,6 +129,8 @@ INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM 
                 OnSatelliteCombo(GetDlgItem(panel, kSatelliteCombo), HIWORD(wParam));
             } else if (LOWORD(wParam) != kMessageField) {
                 RunTrackCommand(LOWORD(wParam));
+            } else if (HIWORD(wParam) == EN_CHANGE) {
+                NoteAddressee();
             }
             return TRUE;
         case WM_DESTROY: gTrackControlsWindow = nullptr; return FALSE;

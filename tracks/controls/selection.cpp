@@ -79,6 +79,7 @@ void ShowLiveTrackInOpenWindows(int track) {
 
 void ShowSelected() {
     const int track = SelectedTrack();
+    if (gAddressee >= 0 && !gHistoryMode) gAddressee = track;
     TellPlugins(track);
     if (!IsTrack(track)) return;
     SetDlgItemText(FindDialog("ROUTEPLANNINGDISPLAY"), kDirectionsTrackName, gTracks[track].name);

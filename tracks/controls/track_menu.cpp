@@ -11,7 +11,6 @@
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/menu.h"
 #include "shell/main_window/commands.h"
@@ -83,13 +82,6 @@ void AddLocalTrackItems(HMENU menu, int track) {
     AddItem(menu, kCmdPickedTrackInfoFile, kInfoFileText);
 }
 
-// Of several tracks at one place none is chosen.
-void SelectLoneTrackAtMark() {
-    const int first = FindTrackAtMark(TrackFilter::OnLine);
-    if (first >= 0 && first != SelectedTrack() && FindTrackAtMark(TrackFilter::OnLine, first + 1) < 0)
-        SelectTrackInList(first);
-}
-
 void MessageThroughPlugin(int track) {
     if (const PluginRecord* plugin = MessagesPlugin())
         plugin->deliverMessage(("SendMessage,1:" + gTracks[track].name).c_str());
@@ -146,6 +138,12 @@ bool RequestUpdateOfTrackAtMark() {
     return true;
 }
 
+void SelectLoneTrackAtMark() {
+    const int first = FindTrackAtMark(TrackFilter::OnLine);
+    if (first >= 0 && first != SelectedTrack() && FindTrackAtMark(TrackFilter::OnLine, first + 1) < 0)
+        SelectTrackInList(first);
+}
+
 bool ShowNearestTrackMenu() {
     if (!gNearestTrackOption || FindTrackAtMark(TrackFilter::OnLine) >= 0) return false;
     const HMENU menu = CreatePopupMenu();
@@ -163,8 +161,6 @@ bool ShowTrackMenu() {
 }
 
 void RegisterTrackMenu() {
-    SetStep(MarkStep::SelectTrack, SelectLoneTrackAtMark);
-
     SetCommand(kCmdMessageUnitsInView, SelectUnitsInRegion);
     SetCommand(kCmdUpdateQuery, SendCrystalQueryAtMark);
     SetContextCommand(kCmdPickedTrackInfoFile, [](int track) { OpenObjectDocument(gTracks[track].name); });

@@ -7,6 +7,9 @@ bool ShowTrackMenu();
 
 bool ShowNearestTrackMenu();
 
+// In the list of vehicles. Of several at one place none is selected.
+void SelectLoneTrackAtMark();
+
 // Asks the gateway where the track at the marked point is now. False when there is none.
 bool RequestUpdateOfTrackAtMark();
 

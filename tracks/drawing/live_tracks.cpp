@@ -357,5 +357,6 @@ bool ShowNearestTrack() {
     if (nearest < 0) return false;
     const PositionFix fix = gTrackActivity[nearest].CurrentFix();
     ShowMapPoint(fix.latitude, fix.longitude);
+    gTrackListener.chosen(nearest);
     return true;
 }

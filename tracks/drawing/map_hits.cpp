@@ -37,16 +37,18 @@ int FindTrackAtMark(TrackFilter filter, int first) {
 }
 
 void CentreMapOnTrack(int track) {
-    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
+    if (!IsTrack(track) || gTrackActivity[track].CurrentFix().IsNull()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     SetMapCentre(fix.latitude, fix.longitude);
     RecentreMap(fix.latitude, fix.longitude);
+    gTrackListener.chosen(track);
 }
 
 void ShowTrackOnMap(int track) {
-    if (!IsTrack(track)) return;
+    if (!IsTrack(track) || gTrackActivity[track].CurrentFix().IsNull()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    if (!fix.IsNull()) ShowMapPoint(fix.latitude, fix.longitude);
+    ShowMapPoint(fix.latitude, fix.longitude);
+    gTrackListener.chosen(track);
 }
 
 void ChangeFollowedTrack(int track) {

@@ -12,10 +12,11 @@ enum class TrackFilter { OnLine, ActiveGateway };
 // The lowest-numbered track, from `first` on, whose newest fix lies at the marked point; -1 when there is none.
 int FindTrackAtMark(TrackFilter filter, int first = 0);
 
-// Makes the track's newest fix the marked point and the middle of the map; nothing for a track without one.
+// For the operator: makes the track's newest fix the marked point and the middle of the map, and selects the track, for
+// what he writes next is meant for it. Nothing for a track without a fix, nor for a replayed record without a place.
 void CentreMapOnTrack(int track);
 
-// Marks the track's newest fix; the map moves only when the track is out of sight.
+// The same, but the map moves only when the track is out of sight.
 void ShowTrackOnMap(int track);
 
 // The map stays where it is until the track leaves it.

@@ -1,6 +1,7 @@
 // SELFTRACK starts and stops the own vehicle, EDITSELF gives it a name and a symbol, DIRECTGPSPORT a port.
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapobjects/symbols/picker.h"
@@ -99,8 +100,8 @@ void FillEditor(HWND dialog) {
 bool StoreEdited(HWND dialog) {
     if (!IsTrack(gSelfTrack)) return true;
     const std::string name = Trimmed(GetDlgItemText(dialog, kNameCombo)).substr(0, kMaxTrackName);
-    if (!ObjectionToTrackName(gSelfTrack, name).empty()) {
-        MessageBox(dialog, LoadResString(kTextBadName), "", MB_ICONWARNING);
+    if (const std::string objection = ObjectionToTrackName(gSelfTrack, name); !objection.empty()) {
+        MessageBox(dialog, PlainFileName(name) ? objection : LoadResString(kTextBadName), "", MB_ICONWARNING);
         return false;
     }
     const bool movesPort = IsRunning() && gEdited.port != gTracks[gSelfTrack].port;

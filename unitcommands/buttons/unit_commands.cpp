@@ -8,6 +8,7 @@
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
+#include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -22,6 +23,7 @@
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/radius_circles.h"
+#include "tracks/list/list.h"
 #include "tracks/locations/location_table.h"
 #include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -63,6 +65,15 @@ constexpr PlainCommand kPlainCommands[] = {
 
 std::string TypedText() {
     return GetDlgItemText(gTrackControlsWindow, kMessageField);
+}
+
+bool IsMeantFor(int track) {
+    if (gAddressee < 0 || gAddressee == track) return true;
+    const std::string question = Format(Translate("Send this text to %s?"), gTracks[track].name);
+    const bool agrees = MessageBox(gMainWindow, question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+    if (!agrees || SelectedTrack() != track) return false;  // the vehicle may have gone meanwhile, or the session ended
+    gAddressee = track;
+    return true;
 }
 
 void SendDemoPosition(int track) {
@@ -128,16 +139,16 @@ void BroadcastText(int track) {
 
 void SendShortMessage(int track) {
     const std::string text = TypedText();
-    if (text.empty() || !FitsInMessage(text, kOneLineTextLength)) return;
+    if (text.empty() || !FitsInMessage(text, kOneLineTextLength) || !IsMeantFor(track)) return;
     QueueTextMessage(track, BuildOneLineMessage(text));
     RelayTextToClients(gTracks[track].name, text);
     SendBaseMessageToDb(track, text);
-    SendDlgItemMessage(gTrackControlsWindow, kMessageField, EM_SETSEL, 0, -1);  // the next text takes its place
+    SetDlgItemText(gTrackControlsWindow, kMessageField, "");
 }
 
 void SendToApplication(int track) {
     if (!TypedText().empty()) {
-        QueuePacketRelayText(track, TypedText());
+        if (IsMeantFor(track)) QueuePacketRelayText(track, TypedText());
     } else if (!FindDialog("APP")) {
         CreateRegisteredDialog("APP", gMainWindow, track);
     }

@@ -40,7 +40,7 @@ void Search(HWND dialog, bool byDriver) {
     const int track = FindListedTrack(wanted, byDriver);
     if (track < 0) return RefuseField(dialog, kWantedField, "No Car found !!!");
     EndDialog(dialog, IDOK);
-    SelectTrackInList(track);
+    SelectTrackInList(track);  // also one without a position
     RefreshTrackControlButtons();
     CentreMapOnTrack(track);
 }
