@@ -19,6 +19,7 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
+#include "routes/list_rows.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
@@ -30,6 +31,7 @@
 #include "shell/windows/operator_windows.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/db_client.h"
+#include "tests/support/event_messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/controls/button_layouts.h"
@@ -37,8 +39,10 @@
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/fixes.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/locations/nearest.h"
 #include "tracks/replay/server_history.h"
 
 namespace {
@@ -422,7 +426,7 @@ TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
         AddEventWarning("Car1", "Door open", CurrentUnixTime(), {gMapCentreLat, gMapCentreLon});
         const HWND window = FindDialog("EMERGENCYEVENT");
         choose(window);
-        Click(gMainWindow, kChosen);
+        AdvanceClock(60'000);
         AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
         for (int press = 0; press < 2; ++press) ClickItem(window, kDelete);  // a double click
         const std::vector<std::string> left = ItemTexts(window, kAlarmList);
@@ -430,6 +434,115 @@ TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
         EXPECT_NE(left[0].find("PANIC"), std::string::npos);
         DestroyWindow(window);
     }
+}
+
+TEST_F(OperatorChoice, GoToLeadsToTheAlarmThatHasComeSince) {
+    constexpr int kAlarmList = 155;
+    const PositionFix near = FixAtPixel(500, 400, 0), far = FixAtPixel(700, 400, 0);
+    const std::function<void(HWND)> choices[] = {[](HWND window) { ChooseRow(window, kAlarmList, 0); },
+                                                 [](HWND window) { ClickItem(window, kGoToAlarmButton); }};
+    for (const auto& choose : choices) {
+        AddEventWarning("Car1", "PANIC", CurrentUnixTime(), {near.latitude, near.longitude});
+        const HWND window = FindDialog("EMERGENCYEVENT");
+        choose(window);
+        AdvanceClock(20'000);
+        AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {far.latitude, far.longitude});
+        ClickItem(window, kGoToAlarmButton);
+        EXPECT_EQ(SelectedTrack(), Live("Car2"));
+        ChooseRow(window, kAlarmList, 0);
+        AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {far.latitude, far.longitude});
+        ClickItem(window, kGoToAlarmButton);
+        EXPECT_EQ(SelectedTrack(), Live("Car1")) << "whose row he has just chosen";
+        DestroyWindow(window);
+    }
+}
+
+TEST_F(OperatorChoice, GoToStaysWithAnEmergencyWhateverLesserFollows) {
+    const PositionFix near = FixAtPixel(500, 400, 0), far = FixAtPixel(700, 400, 0);
+    RecordEventMessage("Emergency", CurrentUnixTime(), near.latitude, near.longitude, Live("Car1"), true,
+                       kEmergencyEventKind);
+    const HWND window = FindDialog("EVENTMANAGEMENTUSERPOPUP");
+    ClickItem(window, kGoToAlarmButton);
+    RecordEventMessage("Speeding", CurrentUnixTime(), far.latitude, far.longitude, Live("Car2"), true,
+                       int(EventKind::Speeding));
+    ClickItem(window, kGoToAlarmButton);
+    EXPECT_EQ(SelectedTrack(), Live("Car1"));
+}
+
+TEST_F(OperatorChoice, GoToLeadsToANewEmergencyThoughTheShopNumberOfTheLastComesBehindIt) {
+    const PositionFix near = FixAtPixel(500, 400, 0), far = FixAtPixel(700, 400, 0);
+    ShowUnitEmergencyWindow("Car1", {near.latitude, near.longitude}, CurrentUnixTime());
+    const HWND window = FindDialog("WMBEMERGENCY");
+    ClickItem(window, kGoToAlarmButton);
+    ShowUnitEmergencyWindow("Car2", {far.latitude, far.longitude}, CurrentUnixTime());
+    SetEmergencyShopNumber("Car1", 1, "12");
+    ClickItem(window, kGoToAlarmButton);
+    EXPECT_EQ(SelectedTrack(), Live("Car2"));
+}
+
+TEST_F(OperatorChoice, AnAlarmKeepsItsVehicleWhenNamesAreHandedOn) {
+    const PositionFix place = FixAtPixel(500, 400, 0);
+    const int car1 = Live("Car1");
+    AddEventWarning("Car1", "PANIC", CurrentUnixTime(), {place.latitude, place.longitude});
+    RenameTrack(car1, "Reserve");
+    RenameTrack(Live("Car2"), "Car1");
+    ClickItem(FindDialog("EMERGENCYEVENT"), kGoToAlarmButton);
+    EXPECT_EQ(SelectedTrack(), car1);
+}
+
+TEST_F(OperatorChoice, WhatHeWritesGoesToTheVehicleThatHeHasShown) {
+    void (*const doors[])(int track) = {ShowAndPollUnit, ShowAndPollVehicle, ShowTrackOnMap, CentreMapOnTrack};
+    for (size_t door = 0; door < std::size(doors); ++door) {
+        for (const POINT place : {POINT{700, 400}, kOutOfSight}) {
+            SCOPED_TRACE(Format("%d at %d", int(door), place.x));
+            BeginAnew();
+            Report("Car1", {5000, 9000});
+            Report("Car2", place);
+            doors[door](Live("Car2"));
+            EXPECT_EQ(SelectedTrack(), Live("Car2"));
+        }
+    }
+}
+
+TEST_F(OperatorChoice, APlaceThatHeHasLookedUpSelectsNoVehicleThatStandsThere) {
+    BeginAnew();
+    const PositionFix there = gTrackActivity[Live("Car2")].CurrentFix();
+    EXPECT_FALSE(ShowMapPoint(there.latitude, there.longitude)) << "in view";
+    EXPECT_EQ(SelectedTrack(), Live("Car1"));
+    Click(gMainWindow, MapPixel(there));
+    EXPECT_EQ(SelectedTrack(), Live("Car2"));
+}
+
+TEST_F(OperatorChoice, ATextThatHeHasBegunForOneVehicleGoesToNoOtherUnasked) {
+    const std::function<void()> ways[] = {
+        [] { ShowAndPollUnit(Live("Car2")); },
+        [] { Click(gMainWindow, MapPixel(gTrackActivity[Live("Car2")].CurrentFix())); },
+        [&] {
+            client.TakeLines();
+            EXPECT_EQ(client.Ask("$ReplayHistory,Car2,D,3"), "$A,ReplayHistory,");
+            EndReplayMode();
+        },
+    };
+    for (size_t way = 0; way < std::size(ways); ++way) {
+        for (const bool agrees : {true, false}) {
+            SCOPED_TRACE(Format("%d %d", int(way), agrees));
+            BeginAnew();
+            TypeInto(gTrackControlsWindow, kMessageField, "Come ");
+            ways[way]();
+            ASSERT_EQ(SelectedTrack(), Live("Car2"));
+            TypeInto(gTrackControlsWindow, kMessageField, "Come back");
+            AnswerNextMessageBox(agrees ? IDYES : IDNO);
+            PressKey(VK_RETURN);
+            RunTicks(6);
+            EXPECT_EQ(toCar1, "");
+            EXPECT_EQ(toOthers.find("Come back") != std::string::npos, agrees);
+            EXPECT_EQ(GetDlgItemText(gTrackControlsWindow, kMessageField), agrees ? "" : "Come back");
+        }
+    }
+    toOthers.clear();
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    RunTrackCommand(kSendShortMessageButton);
+    ExpectOnlyCar1Got("Come back");
 }
 
 TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteOrCloseIsPressedStays) {

@@ -8,6 +8,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/formats.h"
+#include "model/language.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -29,13 +30,20 @@ HFONT HeadlineFont() {
     return font;
 }
 
-// A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
-// count.
+// Properties of a window. How its row was selected: for the operator, or he has gone to its place, or chosen it at this
+// tick count.
 constexpr char kRowChosen[] = "RowChosen";
+constexpr LPARAM kOffered = 0, kGoneTo = 1;
+constexpr char kWaitingRow[] = "WaitingRow";    // that of an alarm which has come since, counted from 1; 0: none
 constexpr char kLastArrival[] = "LastArrival";  // in milliseconds
 
+void Choose(HWND window, LPARAM choice) {
+    SetProp(window, kRowChosen, choice);
+    SetProp(window, kWaitingRow, 0);
+}
+
 LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) SetProp(GetParent(list), kRowChosen, true);
+    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) Choose(GetParent(list), GetTickCount());
     return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
 }
 
@@ -58,8 +66,26 @@ void Sound(const AlarmSound& sound) {
 bool DeleteAlarmRow(HWND window, int list) {
     if (!GetProp(window, kRowChosen) && SparesNewAlarm(window)) return true;
     const std::optional<ListRow> row = RequiredRow(window, list);
-    if (row) SetProp(window, kRowChosen, false);
+    if (row) Choose(window, kOffered);
     return !row || DeleteListRow(window, list, row->index);
+}
+
+// The row that the operator has chosen stays selected for "Delete". "Go To" leads to the alarm that has come since.
+void SelectWaitingRow(HWND window, int list) {
+    const LPARAM row = GetProp(window, kWaitingRow);
+    if (row == 0 || !GetProp(window, kRowChosen)) return;
+    SendDlgItemMessage(window, list, LB_SETCURSEL, row - 1);
+    SendMessage(window, WM_COMMAND, MAKEWPARAM(list, LBN_SELCHANGE));
+}
+
+// A row begins with its vehicle's name, by which "Go To" finds that.
+void RenameInRows(int track, const std::string& oldName) {
+    for (const HWND window : TopLevelWindows()) {
+        const HWND list = GetProp(window, kLastArrival) ? GetDlgItem(window, kEventList) : nullptr;
+        for (LRESULT row = list ? SendMessage(list, LB_GETCOUNT) : 0; row-- > 0;)
+            if (const std::string text = GetItemText(list, int(row)); text.starts_with(oldName + "\t"))
+                SetItemText(list, int(row), gTracks[track].name + text.substr(oldName.size()));
+    }
 }
 
 }  // namespace
@@ -95,6 +121,7 @@ void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
 
 void LowerAlarmWindows() {
     if (IsIconic(gMainWindow)) return;
+    BringWaitingForward();
     for (const HWND window : std::exchange(gAboveAll, {}))
         SetWindowPos(window, HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
@@ -114,11 +141,17 @@ void CloseReadAlarms(HWND window) {
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
-    OfferAlarmRow(window, list, AddColumnRow(window, list, text, data));
+    WhenTrackRenamed(RenameInRows);
+    const int row = AddColumnRow(window, list, text, data);
+    OfferAlarmRow(window, list, row);
+    // Right after he has chosen a row, he is about to press a button for that.
+    constexpr uint32_t kWorkingTime = 10'000;
+    const bool isWorking = GetTickCount() - uint32_t(GetProp(window, kRowChosen)) < kWorkingTime;
+    SetProp(window, kWaitingRow, isWorking ? 0 : row + 1);
 }
 
 void OfferAlarmRow(HWND window, int list, int row) {
-    const bool chosen = SelectedRow(window, list) && GetProp(window, kRowChosen);
+    const LPARAM chosen = SelectedRow(window, list) ? GetProp(window, kRowChosen) : kOffered;
     SetProp(window, kRowChosen, chosen);
     SendDlgItemMessage(window, list, chosen ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
@@ -132,6 +165,7 @@ INT_PTR HandleAlarmList(HWND window, int list, void (*goTo)(HWND), UINT message,
     StretchWithColumns(window, list, message, lParam);
     if (message == WM_DESTROY) EndAlarmSound(window);
     if (message != WM_COMMAND) return FALSE;
+    if (LOWORD(wParam) == kGoToAlarmButton) SelectWaitingRow(window, list);
     if (IsGoTo(wParam, list)) goTo(window);
     if (LOWORD(wParam) == kDeleteButton && !DeleteAlarmRow(window, list)) DestroyWindow(window);
     if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(window);
@@ -162,7 +196,11 @@ void ShowSelectedLine(HWND window, size_t firstColumn) {
     const std::vector<std::string> cells =
         SplitFields(row ? GetItemText(GetDlgItem(window, kEventList), row->index) : "", '\t');
     std::string line;
-    for (size_t column = firstColumn; column < cells.size(); ++column) line += cells[column] + "    ";
+    for (size_t column = firstColumn; column < cells.size(); ++column) {
+        // Behind a Hebrew word, the parts of a position would change places.
+        constexpr char kLeftToRightMark[] = "\xFD";
+        line += (gHebrew && !HasHebrewLetter(cells[column]) ? kLeftToRightMark : "") + cells[column] + "    ";
+    }
     SetDlgItemText(window, kSelectedLineField, Trimmed(line));
 }
 
@@ -199,7 +237,8 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 
 void GoToPlace(HWND window, int track, GeoPoint place, GoTo how) {
     if (place == GeoPoint{}) return;
-    SetProp(window, kRowChosen, true);
+    Choose(window, kGoneTo);
+    if (IsIconic(gMainWindow)) ShowWindow(gMainWindow, SW_RESTORE);
     RunStep(AlarmStep::EndReplay);
     if (how == GoTo::Centred) RecentreMap(place.lat, place.lon);
     ShowMapPoint(place.lat, place.lon);

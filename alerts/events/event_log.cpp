@@ -147,7 +147,8 @@ void ShowVehiclesInEmergency(HWND popup) {
         const size_t more = gVehiclesInEmergency.size() - shown - 1;
         const std::string longer =
             Format(Translate("Emergency: %s"), names + (more ? " " + Format(Translate("and %d more"), more) : ""));
-        if (headline.empty() || FitsHeadline(popup, longer)) headline = longer;
+        if (shown > 0 && !FitsHeadline(popup, longer)) break;
+        headline = longer;
     }
     if (!headline.empty()) SetDlgItemText(popup, kHeadline, headline);
 }
@@ -163,7 +164,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     return HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
 }
 
-// Lesser events that follow an emergency take neither the headline nor the selection from it.
+// Lesser events that follow an emergency take neither the headline nor the selection nor "Go To" from it.
 void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, EventKind kind,
                  const AlarmSound& sound) {
     const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, MapPlace::TopLeft, gEventPopupRect);

@@ -12,8 +12,10 @@ void PlaceOverMap(HWND window, MapPlace place);
 // Puts a window where it last stood, when that is known and on a screen.
 void RestoreWindowRect(HWND window, const RECT& kept);
 
-// Into sight, without taking the keyboard: a key meant for another window must not close this one.
+// Into sight, without taking the keyboard: a key meant for another window must not close this one. A window that is
+// minimised with the program waits until that is restored.
 void BringForward(HWND window);
+void BringWaitingForward();
 
 // Windows that are placed later rather cover any other than this one.
 void KeepInSight(HWND window);

@@ -13,6 +13,8 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/windows/gateway_windows.h"
+#include "model/language.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/sound.h"
@@ -470,7 +472,12 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     ChooseRow(alarms, kList, 0);
     ClickItem(alarms, kDelete);
     ASSERT_EQ(ItemTexts(alarms, kList).size(), 1u);
-    EXPECT_TRUE(GetDlgItemText(alarms, 1516).ends_with(SplitFields(ItemTexts(alarms, kList)[0], '\t').back()));
+    const std::string place = SplitFields(ItemTexts(alarms, kList)[0], '\t').back();
+    EXPECT_TRUE(GetDlgItemText(alarms, 1516).ends_with(place));
+    gHebrew = 1;
+    ChooseRow(alarms, kList, 0);
+    EXPECT_TRUE(GetDlgItemText(alarms, 1516).ends_with("\xFD" + place)) << "else its parts change places";
+    gHebrew = 0;
     ClickItem(alarms, kGoTo);
     EXPECT_EQ(gMapCentreLon, second.lon);
     EXPECT_NEAR(gMarkedPointX, gViewWidth / 2, 1);
@@ -541,6 +548,24 @@ TEST(AlarmWindows, StayAboveAllOnlyWhileTheProgramIsMinimised) {
     RunTicks();
     EXPECT_FALSE(isAboveAll("TRACKALERT"));
     EXPECT_TRUE(isAboveAll("EMERGENCYEVENT")) << "which always is";
+}
+
+TEST(AlarmWindows, ThatAreMinimisedWithTheProgramComeBackWithIt) {
+    LoggedInProgram program;
+    const auto raise = [] {
+        RaiseAlertEvent(Live("Car1"), MakeAlertRegion("Yard", 'C', {}), RegionCrossing::Entry, 0);
+    };
+    raise();
+    GiveCommand(kCmdGatewayTalk);
+    const HWND windows[] = {FindDialog("TRACKALERT"), FindDialog("GATEWAYTALK")};
+    for (const HWND window : {gMainWindow, windows[0], windows[1]}) ShowWindow(window, SW_MINIMIZE);
+    raise();
+    ShowTalkLine("Hello");
+    RunTicks();
+    for (const HWND window : windows) EXPECT_TRUE(IsIconic(window)) << "it would bring the program back";
+    ShowWindow(gMainWindow, SW_RESTORE);
+    RunTicks();
+    for (const HWND window : windows) EXPECT_FALSE(IsIconic(window));
 }
 
 TEST(AlarmsOfVehicles, BeepUntilEachHasBeenLookedAt) {
