@@ -92,7 +92,7 @@ TEST(Owners, EveryTemplateHasAProcedure) {
                              "shell/main_window/command_windows.cpp"})
         byName += ReadWholeFile(SourcePath(file)).value();
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
-        if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos)
+        if (entry.path().extension() == ".cpp" && !entry.path().string().starts_with(SourcePath("./tests/")))
             sources += ReadWholeFile(entry.path().string()).value_or("");
     for (const std::string& name : DialogTemplateNames()) {
         // The one that others are made like, one of those, and the tables whose names end in their number of columns.

@@ -150,6 +150,7 @@ std::vector<Alarm> Alarms() {
         {kReading, "dryness", event, Event(kTemperatureClass, kDryness, "1:9"), text(1291), kSeen},
         {kTyre, "tyre monitor", unit, TerminalText("PressurePro,1,0*35*0*80*10*23*0"), "Low Pressure1", kFull},
         {kTyre, "tyre sensor", unit, TerminalText("x,TPMS,4,0,100.0,0,2,0,0,0"), text(5201), kFull},
+        {kTyre, "silent tyre sensor", unit, TerminalText("x,TPMS,4,0,100.0,0,0,0,0,1"), text(5201), kFull},
         {kIgnition, "unauthorised ignition", unit, TerminalText("UnauthorizedIgnition"), text(5200), kSilent},
         {kEvent, "ignition", event, Inputs(24, 16), text(1341), kSilent},
         {kEvent, "input without a flag", event, Inputs(24, 1), "Door open", kSilent},

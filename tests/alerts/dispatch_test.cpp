@@ -169,6 +169,8 @@ TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     SendTicketToUnit("Car1", 5, kUsualDisplayBlock, "Go", "");
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged ticket 5"});
     EXPECT_EQ(gTickets.at(0).state, Ticket::NotAcknowledged);
+    Report(Head(213).U32(5).U16(0));
+    EXPECT_EQ(gTickets.at(0).state, Ticket::Acknowledged) << "late";
     RequestUnitInputs(car);
     EXPECT_EQ(notes(), Texts{}) << "the program asks that by itself";
 }

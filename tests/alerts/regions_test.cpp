@@ -374,7 +374,7 @@ TEST(RegionFiles, ThatAreDamagedOrCannotBeWrittenAreToldOfAndLeftAlone) {
 
     DeleteFile("alerts.crd");
     OpenAlertRegions();
-    AddAlertRegion(Circle("E", At(9000)));
+    AddAlertRegion(Circle("E", At(0), 50));  // within the one that has lost its shape
     EXPECT_TRUE(ReadRegionSet("alerts")->regions[0].points.empty()) << "it must not take on the shape of the new one";
 
     const std::string cut = ReadWholeFile("alerts.adb")->substr(0, 100);

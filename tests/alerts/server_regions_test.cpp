@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "alerts/regions/editor.h"
+#include "alerts/regions/merge.h"
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
@@ -188,6 +189,25 @@ TEST_F(ServerRegions, OneStationMovesARegionAndAnotherNamesIt) {
     EXPECT_EQ(RegionsOnServer(), (std::map<std::string, int32_t>{{"Port", 9000}, {"Yard", 500}}));
     EXPECT_EQ(GetAlertDisplayName("Yard"), "Main yard");
     EXPECT_EQ(MessageBoxTexts(), Texts{"Save the alert regions on the server?"});
+}
+
+TEST(RegionMerge, WhateverOneStationHasChangedInARegionStaysWhenAnotherNamesIt) {
+    const auto changeable = [](AlertRegionRecord record) {
+        record.dataPosition = record.soundPosition = 0;
+        record.carried24 = record.carried30 = record.carried35 = record.alwaysZero = 0;
+        return std::string(reinterpret_cast<const char*>(&record), sizeof record);
+    };
+    const AlertRegion before = Circle("Yard");
+    AlertRegion theirs = before;
+    theirs.displayName = "Main yard";
+    for (size_t byte = 0; byte < sizeof before.record; ++byte) {
+        AlertRegion ours = before;
+        reinterpret_cast<uint8_t*>(&ours.record)[byte] ^= 0xFF;
+        Disputes disputes;
+        const AlertRegion merged = MergeRegion(before, ours, theirs, disputes);
+        EXPECT_TRUE(changeable(merged.record) == changeable(ours.record)) << "byte " << byte;
+        EXPECT_EQ(merged.displayName, "Main yard");
+    }
 }
 
 TEST_F(ServerRegions, PointsOfAnotherTableAreNotWatched) {

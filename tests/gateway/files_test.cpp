@@ -530,6 +530,43 @@ TEST(ServerFiles, ChangesOfTwoStationsAreMergedPartByPart) {
     }
 }
 
+TEST(ServerFiles, AChangeStaysThoughTheFileWasAskedForJustBefore) {
+    LoggedInProgram program;
+    constexpr char kStops[] = "stopList.txt";
+    ReplaceFile(program.ServerFile(kStops), "1,Park\r\n");
+    RequestServerFile(kStops);
+    ASSERT_TRUE(TickUntil([&] { return FileExists(kStops); }));
+    program.server.bytesPerServe = 0;
+    RequestServerFile(kStops);
+    RunTicks(2);
+    Change(kStops, "2,Port\r\n");
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(ReadWholeFile(kStops), "2,Port\r\n");
+}
+
+// Icons may have the same name, or none.
+TEST(ServerFiles, OfNamesakesEachIsItsOwn) {
+    const struct {
+        const char *before, *ours, *theirs, *merged;
+    } cases[] = {
+        {"12", "2", "123", "23"}, {"12", "123", "2", "23"}, {"1", "12", "13", "132"}, {"11", "1", "112", "12"}};
+    const auto parts = [](std::string_view icons) {
+        std::vector<FilePart> found;
+        for (const char icon : icons) found.push_back({"", {icon}});
+        return found;
+    };
+    for (const auto& [before, ours, theirs, merged] : cases) {
+        Disputes disputes;
+        std::string found;
+        for (const auto [isOurs, i] :
+             MergeParts(parts(before), parts(ours), parts(theirs), Namesakes::Allowed, disputes))
+            found += (isOurs ? ours : theirs)[i];
+        EXPECT_EQ(found, merged);
+        EXPECT_FALSE(disputes.AreOpen());
+    }
+}
+
 TEST(ServerFiles, AListThatWasChangedByHandBetweenLoginsIsMergedToo) {
     constexpr char kStops[] = "stopList.txt", kShown[] = "busLinesShow.lin";
     ProgramWithServer program;

@@ -272,7 +272,7 @@ TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
         }
         for (const char* name : {"dana", "omer"}) {
             SetDlgItemText(dialog, kName, name);
-            if (name[0] == 'o') AnswerNextMessageBox(IDYES);
+            AnswerNextMessageBox(IDYES);
             ClickItem(dialog, kDelete);
         }
         ClickItem(dialog, 183);
@@ -452,6 +452,7 @@ TEST_F(Operators, PermittedAddressesAreCheckedAndKeptPrivate) {
                                  {"10.0.0.1", "a b", "c"},      {"10.0.0.1", "a", std::string(20, 'p')},
                                  {"10.0.0.*", "office", "old"}, {"10.0.0.*", "office", "new"},
                                  {"10.0.0.*", "other", "x"},    {"10.0.0.7", "office", "x"},
+                                 {"*.*.*.*", "guest", "guest"}, {"10.0.1.7", "late", "x"},
                                  {"*.*.*.*", "guest", "guest"}};
         for (const Texts& entry : entries) {
             TypeInto(dialog, kAddress, entry[0]);
@@ -463,7 +464,7 @@ TEST_F(Operators, PermittedAddressesAreCheckedAndKeptPrivate) {
         ClickItem(dialog, IDOK);
     });
     GiveCommand(kCmdValidIps);
-    EXPECT_EQ(MessageBoxTexts().size(), 6u);
+    EXPECT_EQ(MessageBoxTexts().size(), 7u);
     EXPECT_EQ(gValidIps.at(0).password, "new");
     GiveCommand(kCmdSaveOnServer);
     ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));

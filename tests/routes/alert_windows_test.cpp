@@ -115,6 +115,17 @@ TEST_F(RouteAlertLists, AnAlertIsHandledAndFinishedAloneAndTheNextOneIsNew) {
     EXPECT_FALSE(IsWindow(window) || HasRouteAlert(Live("Car2"), kLateDepartureAlert));
 }
 
+TEST_F(RouteAlertLists, KnowADepartureByTheClockOfAnyColleague) {
+    for (const auto& [here, there] :
+         {std::pair("12:30:00", "12:30:00 pm"), {"0:30:00", "0:30:00 am"}, {"20:00:00", "8:00:00 pm"}}) {
+        Late("Car1", here, 20);
+        ChooseRow(FindDialog("ROUTESCHEDALERT"), kLateList, 0);
+        ClickItem(FindDialog("ROUTESCHEDALERT"), kLateFinished);
+        Late("Car1", there, 21);
+        EXPECT_EQ(Rows(kLateList), Texts{}) << "it is finished";
+    }
+}
+
 TEST_F(RouteAlertLists, TellOfTheBusesOnTheChosenLinesWhateverTheVehicleListShows) {
     gLineClusterFilter = 100;
     gTrackActivity[Live("Car1")].routeName = "10011000";

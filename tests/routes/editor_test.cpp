@@ -9,6 +9,7 @@
 #include "model/operator.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "routes/editor/editor.h"
 #include "routes/editor/route_editor.h"
 #include "routes/route_tools.h"
 #include "samples/mapwriter/map_writer.h"
@@ -84,6 +85,18 @@ TEST(RouteEditor, PointsAreAddedInsertedMovedAndDeletedOnlyByClicksWhileItIsOpen
     AnswerNextMessageBox(IDYES);
     ClickItem(Editor(), IDCANCEL);
     EXPECT_FALSE(gRouteShown || IsCommandEnabled(kCmdEditRoute));
+}
+
+TEST(RouteEditor, AStopKeepsItsPlaceWhenAPointIsInsertedBeforeIt) {
+    RunningProgram program;
+    GiveCommand(kCmdNewRoute);
+    ClickIn(kAdd, {{100, 200}, {300, 200}, {500, 200}});
+    const RoutePoint place = gRoutePoints[1];
+    AddCheckPoint(place, NewCheckPoint(0, 7));
+    RightClick(gMainWindow, {200, 202});
+    ClickIn(kAdd, {{150, 300}});
+    EXPECT_EQ(Columns(), "100 150 300 500 ");
+    EXPECT_TRUE(FindCheckPointAt(place));
 }
 
 TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {

@@ -154,6 +154,11 @@ TEST(TrackControls, ActivationStartsAndEndsTheRecordingAndAddsOneHistoryTrack) {
     Press(1063);
     EXPECT_EQ(std::ranges::count_if(gTrackActivity, &TrackActivity::IsOnLine), 3);
 
+    DeactivateTrack(car);
+    gTrackActivity[car].lineBlocked = true;
+    ActivateTrack(car);
+    EXPECT_FALSE(gTrackActivity[car].IsOnLine()) << "another operator follows it alone";
+
     const int phone = AddTrack("Phone", kDataLinkTrack, -1);
     gTracks[phone].subKind = 'b';
     ActivateTrack(phone);

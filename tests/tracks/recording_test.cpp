@@ -105,7 +105,7 @@ TEST(Recording, NamesFromOutsideStayInTheDataFolder) {
     SetCurrentDirectory("inner");
     for (const char* name : {"../Van", "..\\Van", ".hidden", ""}) Report(AddActiveTrack(name), At(10));
     EXPECT_EQ(FindFiles("*").size(), 3u) << "the name without letters has no file";
-    EXPECT_TRUE(FindFiles("../*.bin").empty());
+    EXPECT_TRUE(FindFiles("../*.bin").empty() && FindFiles(".h*").empty());
 }
 
 TEST(Recording, NeitherACutRecordNorAFullDiskDamagesTheFile) {

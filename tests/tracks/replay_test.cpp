@@ -19,6 +19,7 @@
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/fixes.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/history/history_files.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/search.h"
@@ -283,6 +284,17 @@ TEST_F(Replay, AClosedDialogEndsItsDrawing) {
     EXPECT_TRUE(IsMouseToolWaiting());
     DestroyWindow(dialog);  // as when the link is lost
     EXPECT_FALSE(IsMouseToolWaiting());
+}
+
+TEST_F(Replay, TheMapStaysWhereTheReceiverHadNoPosition) {
+    WriteHistory("Van", {fixes[0], {kStart + 5, 0, 0}, fixes[1]});
+    RunReplayCommand(track, kForwardButton);
+    ASSERT_TRUE(gTrackActivity[track].HasFix() && gTrackActivity[track].CurrentFix().IsNull());
+    const GeoPoint corner = MapPointAt({0, 0});
+    for (const auto show : {ShowTrackOnMap, CentreMapOnTrack}) {
+        show(track);
+        EXPECT_EQ(MapPointAt({0, 0}), corner);
+    }
 }
 
 TEST_F(Replay, ReportHasALineForEveryPositionOfTheSpan) {

@@ -79,6 +79,7 @@ TEST_F(ModemCalls, CallersAreKnownByTheirFirstBytes) {
     EXPECT_EQ(TakeNote(), "A ZPU is calling");
     modem.ReadRaw();
     RunFor(10'500);
+    EXPECT_FALSE(SendUnitMessage(0, van, BlankUnitMessage(kAskPositionType))) << "the modem listens for its commands";
     EndDialogues();
     EXPECT_EQ(modem.ReadRaw(), "+++ATH\r");
     modem.SetCarrier(false);
@@ -102,6 +103,7 @@ TEST(CallOnlyModem, IsHungUpWhenItsUnitIsReleased) {
     gTrackActivity[earlierCaller].lineState = kOffLine;
     modem.ReadRaw();
     ResetUnitPendingList(earlierCaller);
+    EndDialogues();
     EXPECT_EQ(modem.ReadRaw(), "");
     ResetUnitPendingList(van);
     EndDialogues();

@@ -113,7 +113,8 @@ TEST(TrackActionWindows, TheOwnVehicleIsRenamedAndGetsNotes) {
         }
     });
     ClickItem(gSelfTrackWindow, 123);
-    EXPECT_EQ(MessageBoxTexts().size(), 3u);
+    const std::string notForAFile = "This must be an appropriate filename too!";
+    EXPECT_EQ(MessageBoxTexts(), (Texts{notForAFile, "This name is taken.", notForAFile}));
     EXPECT_EQ(gTracks[track].color, gCustomColours[2]);
     EXPECT_EQ(FindTrackByName("A jeep", kGpsTrack), track);
 

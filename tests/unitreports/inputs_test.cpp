@@ -41,6 +41,7 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
 
     // The last active input of a unit with 17 goes off. That it has so many is known from its report or its events.
     gSwitchTexts1000[1] = {"Panic over", true};
+    gSwitchTexts[1].flagged = true;  // larger units raise it only when it comes on
     for (const UnitMessage& report : {BlankUnitMessage(199, 44), Inputs(1, 1, false)}) {
         Activity().unitModel = 0;
         Send(report);
@@ -65,6 +66,11 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
     ASSERT_EQ(alarms.size(), 2u);
     EXPECT_TRUE(Holds(alarms[0] + alarms[1], {"Door open"}));
     EXPECT_TRUE(Holds(Lines(), {"town,10100001999,"}));
+
+    // These also raise it when the input goes off.
+    gSwitchTexts1000[2 * 2 + 1] = {"Door shut", true};
+    Send(Event(kInputsClass, 0b10000001, std::string_view("\0\x04", 2)));
+    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {"Door shut"}));
 }
 
 TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {

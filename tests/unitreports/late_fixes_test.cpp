@@ -316,6 +316,7 @@ TEST_F(LateFixes, OfTextsLeaveWhatLaterOnesHaveTold) {
         std::function<std::string(const TrackActivity& vehicle)> shown;
     } cases[] = {
         {"x,LogIn,8,Beta", "x,LogOut,", [](auto& vehicle) { return vehicle.driverName; }},
+        {"x,LogIn,8,Beta", "x,02,", [](auto& vehicle) { return vehicle.driverName; }},
         {"x,LogIn,8,Beta", "x,01,7,Alpha,B", [](auto& vehicle) { return vehicle.driverName; }},
         {"x,02,", "x,LogIn,7,Alpha", [](auto& vehicle) { return vehicle.driverName; }},
         {"WMB,x,NewAsmtAccept,41,12", "JZR,x,LogIn,a,,,7",
