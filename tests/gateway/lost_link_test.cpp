@@ -966,11 +966,22 @@ TEST_F(LostLink, LeavesTheAlarmsOfInputsAndTheOptions) {
 }
 
 TEST_F(LostLink, LeavesAVehicleItsNameThoughItHasGotTheUnitOfAnother) {
+    const std::vector<std::string> names = {"Car1", "Car2", "Truck1"};
+    std::vector<int> tracks;
+    for (const std::string& name : names) tracks.push_back(Live(name.c_str()));
+    Lose();
+    uint32_t unit = 7777;  // a new one, and each moves on to the next vehicle
+    for (const std::string& name : names) unit = std::exchange(program.Vehicle(name).unitNumber, unit);
+    ComeBack();
+    for (size_t i = 0; i < names.size(); ++i) EXPECT_EQ(Live(names[i].c_str()), tracks[i]) << names[i];
+}
+
+TEST_F(LostLink, LeavesAVehicleItsNameThoughAnotherHasGotItInAnotherLetterCase) {
     const int car1 = Live("Car1"), car2 = Live("Car2");
     Lose();
-    program.Vehicle("Car1").unitNumber = std::exchange(program.Vehicle("Car2").unitNumber, 7777);
+    program.Vehicle("Car2").name = "car1";
     ComeBack();
-    EXPECT_EQ(std::pair(Live("Car1"), Live("Car2")), std::pair(car1, car2));
+    EXPECT_EQ(std::pair(Live("Car1"), Live("car1")), std::pair(car1, car2));
 }
 
 }  // namespace

@@ -246,12 +246,13 @@ std::map<int, std::string> AnnouncedNames() {
         if (track < 0 || gTracks[track].unitId != unit.unitId) track = FindGatewayTrackByUnitId(unit.unitId);
         if (track >= 0 && !unit.unitId.empty() && names[track] != gTracks[track].name) names[track] = name;
     }
-    // A unit that was built into another vehicle takes no name along.
-    std::erase_if(names, [&](const auto& one) {
-        const int holder = FindTrackByName(one.second, kGatewayTrack);
-        return holder >= 0 && holder != one.first && !names.contains(holder) &&
-               others.contains(gTracks[one.first].name);
-    });
+    // A unit that was built into another vehicle takes no name along, nor does the one that has made room for it.
+    const auto wasMoved = [&](const auto& unit) {
+        const int holder = FindTrackByName(unit.second, kGatewayTrack);
+        return holder >= 0 && !names.contains(holder) && others.contains(gTracks[unit.first].name);
+    };
+    while (std::erase_if(names, wasMoved) > 0) {
+    }
     for (const auto& [track, name] : names) others.erase(name);
     const auto find = [&](int track, const std::string& name) {
         if (gTracks[track].kind == kGatewayTrack && !names.contains(track) && others.erase(name)) names[track] = name;
@@ -265,15 +266,13 @@ void MeetVehiclesAgain() {
     const std::map<int, std::string> names = AnnouncedNames();
     for (int track = 0; track < gTrackCount; ++track)
         if (gTracks[track].kind == kGatewayTrack && !names.contains(track)) EndVehicle(track);
+    const auto getsAnother = [&](int track) { return names.contains(track) && names.at(track) != gTracks[track].name; };
     for (const auto& [track, rename] : std::exchange(gOurRenames, {}))
-        if (names.contains(track) && names.at(track) != gTracks[track].name)
-            TellOfRefusedName(names.at(track), gTracks[track].name);
+        if (getsAnother(track)) TellOfRefusedName(names.at(track), gTracks[track].name);
     for (const auto& [track, name] : names) {
-        if (name == gTracks[track].name) continue;
-        // It gets another one in its turn. Also one that differs in its letter case, for the histories know none.
-        if (const int holder = FindVehicle(name);
-            holder >= 0 && holder != track && gTracks[holder].kind == kGatewayTrack)
-            Rename(holder, Format("~%d", holder));
+        if (!getsAnother(track)) continue;
+        // Whoever still has the name makes room, also in another letter case, for the histories know none.
+        if (const int holder = FindVehicle(name); getsAnother(holder)) Rename(holder, Format("~%d", holder));
         Rename(track, name);
     }
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
