@@ -42,6 +42,7 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/layout_files.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/list/list.h"
@@ -982,6 +983,29 @@ TEST_F(LostLink, LeavesAVehicleItsNameThoughAnotherHasGotItInAnotherLetterCase) 
     program.Vehicle("Car2").name = "car1";
     ComeBack();
     EXPECT_EQ(std::pair(Live("Car1"), Live("car1")), std::pair(car1, car2));
+}
+
+TEST_F(LostLink, BringsNoLayoutBackThatAColleagueHasDeleted) {
+    const std::string listOnServer = program.ServerFile(kUserLayoutList);
+    for (const bool isLinkLost : {false, true}) {
+        GiveCommand(kCmdDisconnect);
+        ReplaceFile(program.ServerFile("night.tlb"), "layout");
+        ReplaceFile(listOnServer, "night.tlb\r\n");
+        ASSERT_TRUE(program.LogIn());
+        RequestServerFile(kUserLayoutList);
+        ASSERT_TRUE(TickUntil([] { return FileExists("night.tlb"); }));
+        if (isLinkLost) Lose();
+        DeleteFile(program.ServerFile("night.tlb"));
+        ReplaceFile(listOnServer, "day.tlb\r\n");
+        if (isLinkLost) ComeBack();
+        RequestServerFile(kUserLayoutList);
+        RunTicks(5);
+        ASSERT_TRUE(WriteLayout("mine.tlb", TrackCommandTable, {TrackCommandTable[isLinkLost]}));
+        SendLayoutsToServer(gMainWindow);
+        ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+        EXPECT_FALSE(FileExists(program.ServerFile("night.tlb")));
+        EXPECT_EQ(ReadTextLines(listOnServer), (Texts{"day.tlb", "mine.tlb"}));
+    }
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "gateway/files/unsent.h"
 #include "gateway/files/users.h"
 #include "gateway/protocol.h"
 #include "gateway/server_files.h"
@@ -34,14 +35,15 @@ constexpr std::pair<const char*, const char*> kLevelLayouts[] = {{"track.tlb", "
 
 std::set<std::string> gDeleted;
 
-// A layout that is listed need not be here: after a lost link only the changed files are.
+// A layout that is listed need not be here yet. One that is here, but was not changed here, may have been deleted by a
+// colleague.
 bool WriteUserLayoutList(const std::string& deleted = "") {
     std::vector<std::string> files = LinesOf(kUserLayoutList);
     const auto isListed = [&](const std::string& file) {
         return std::ranges::any_of(files, [&](const std::string& other) { return EqualsNoCase(file, other); });
     };
     for (const std::string& file : FindFiles(kAllLayouts))
-        if (IsUserLayout(file) && !isListed(file)) files.push_back(file);
+        if (IsUserLayout(file) && IsUnsent(file) && !isListed(file)) files.push_back(file);
     std::erase_if(files, [&](const std::string& file) { return EqualsNoCase(file, deleted); });
     MarkServerFileChanged(kUserLayoutList);
     return WriteTextLines(kUserLayoutList, files);
@@ -104,7 +106,7 @@ void SendLayoutsToServer(HWND owner) {
     if (!gLayoutsChanged || !MayChangeLayout(kUserLayoutList, owner)) return;
     gLayoutsChanged = false;
     for (const std::string& file : FindFiles(kAllLayouts))
-        if (FileIsNotEmpty(file) == 0 && !IsSameAsOnServer(file)) QueueFileUploadAs(file, "");
+        if (FileIsNotEmpty(file) == 0 && IsUnsent(file)) QueueFileUploadAs(file, "");
     for (const std::string& file : std::exchange(gDeleted, {})) QueueFileUploadAs(file, "");  // arrives empty
     if (WriteUserLayoutList()) QueueFileUploadAs(kUserLayoutList, "");
 }
