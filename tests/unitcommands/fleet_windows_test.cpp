@@ -95,10 +95,13 @@ TEST_F(FleetWindows, FixedMessagesAreKeptAndSentToOneOrToAll) {
         RenameTrack(otherCar, "Car3");  // at another desk
         EXPECT_EQ(GetDlgItemText(window, 150), "Car3");
         RenameTrack(otherCar, "Car2");
-        ClickItem(window, 1760);
+        for (const char* name : {"car2", "Car2 "}) {
+            TypeInto(window, 150, name);
+            ClickItem(window, 1760);
+        }
     });
     RunTrackCommand(1142);
-    EXPECT_EQ(MessageBoxTexts(), (Texts{"No Message", "No Name"}));
+    EXPECT_EQ(MessageBoxTexts(), (Texts{"No Message", "No Name", "There is no vehicle of that name."}));
     EXPECT_EQ(TakeSent(), Texts{AssembleMessage(132, "09 'Come 20 'back @42 14 00 A0 0F 32 00 E8 03 32 00")});
     EXPECT_EQ(receivers, Texts{"Car2"});
     EXPECT_EQ(ReadTextLines("FixedMessages"), (Texts{"", "", "Come back", "", "", "", "", "", "", ""}));

@@ -41,11 +41,11 @@ void Open(HWND window, int) {
 }
 
 void Send(HWND window, int) {
-    const std::string name = GetDlgItemText(window, kUnitNameControl);
-    if (name.empty()) return RefuseField(window, kUnitNameControl, "No Name");
-    const int track = FindTrackByName(name, kGatewayTrack);
+    if (GetDlgItemText(window, kUnitNameControl).empty()) return RefuseField(window, kUnitNameControl, "No Name");
+    const int track = TrackInField(window, kUnitNameControl);
+    if (track < 0) return RefuseField(window, kUnitNameControl, Translate("There is no vehicle of that name."));
     const std::string text = GetDlgItemText(window, kFirstText + Chosen(window));
-    if (track < 0 || text.empty()) return;
+    if (text.empty()) return;
     if (!HasServingPort(track)) return RefuseField(window, kUnitNameControl, Translate("The vehicle is not active."));
     QueueTextMessage(track, BuildOneLineMessage(text), false);
     CloseUnitWindow(window);
