@@ -145,8 +145,12 @@ void DeleteServerFiles() {
     names.insert(names.end(), std::begin(kAlsoDeletedAtLogout), std::end(kAlsoDeletedAtLogout));
     for (const FileSyncEntry& row : gServerFileTable)
         if (row.deletedAtLogout) names.emplace_back(row.name);
-    for (const std::string& name : names)
-        if (!IsUnsent(name)) DeleteFile(name);
+    // By the texts of the inputs the next start knows an alarm before the server has sent them.
+    const auto stays = [](const std::string& name) {
+        return IsUnsent(name) || (name.starts_with("switches") && WasSameAsOnServer(name));
+    };
+    std::erase_if(names, stays);
+    for (const std::string& name : names) DeleteFile(name);
 }
 
 int FileIsNotEmpty(const std::string& name) {

@@ -42,5 +42,6 @@ bool IsKeptOnServer(const std::string& name);
 // Such a file may have been changed by hand, or by another program, since the server's copy was last seen.
 bool StaysBetweenLogins(const std::string& name);
 
-// Removes the local copies at the end of a log-in, except those that the server does not have yet.
+// Removes the local copies at the end of a log-in, except those that the server does not have yet, and the texts of the
+// inputs.
 void DeleteServerFiles();

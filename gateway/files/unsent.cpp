@@ -136,8 +136,12 @@ void NoteSameAsOnServer(const std::string& name) {
     if (StaysBetweenLogins(name)) NoteServerCopy(name, ReadWholeFile(name).value_or(""));
 }
 
+bool WasSameAsOnServer(const std::string& name) {
+    return Holds(gSameAsOnServer, name);
+}
+
 bool IsSameAsOnServer(const std::string& name) {
-    return gGatewayLoggedIn && Holds(gSameAsOnServer, name);
+    return gGatewayLoggedIn && WasSameAsOnServer(name);
 }
 
 void MarkServerFileChanged(const std::string& name) {

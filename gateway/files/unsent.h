@@ -11,6 +11,7 @@ void AddUnsent(const std::vector<std::string>& names);
 // The server has the file as it is here.
 void ConfirmSent(const std::string& name);
 void NoteSameAsOnServer(const std::string& name);
+bool WasSameAsOnServer(const std::string& name);  // when last heard of, also after the log-in
 
 // This folder holds the server's copy of each of them, as it was when the change began, and the copy seen last of those
 // that stay here between log-ins. Without one, the file was not there or that copy is not known.

@@ -57,6 +57,7 @@ TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
     ReplaceFile(program.ServerFile("night.tlb"), "layout");
     ReplaceFile(program.ServerFile("eventManagement"), std::string(23, '\0') + "\3");
     ReplaceFile(program.ServerFile("tracks.info"), AsText(ByteWriter().U32(1).Text("South", 1000).U8(1).bytes));
+    ReplaceFile(program.ServerFile("switches1000"), "$Panic\r\n");
     ReplaceFile("switches", "stale\r\n");
 
     ASSERT_TRUE(program.LogIn("omer"));
@@ -74,6 +75,7 @@ TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
 
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(FileExists("night.tlb") || FileExists("Validips"));
+    EXPECT_TRUE(FileExists("switches1000")) << "an alarm may come before the next one";
     ASSERT_TRUE(program.LogIn("dana"));
     ASSERT_EQ(gValidIps.size(), 1u);
     EXPECT_EQ(gCurrentLayoutFile, "track.tlb");
