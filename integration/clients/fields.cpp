@@ -56,13 +56,11 @@ std::string DbLocalClock(bool dayFirst) {
 
 int FindTrackByExactName(std::string_view name, TrackKinds kinds) {
     const auto nameOf = [](int track) { return std::string_view(gTracks[track].name); };
-    int first = -1;
-    for (const int track : std::ranges::equal_range(gTrackNameIndex, name, {}, nameOf)) {
-        if (kinds == TrackKinds::Live && gTracks[track].kind == kHistoryTrack) continue;
-        const auto rank = [](int one) { return std::pair(gTracks[one].kind == kHistoryTrack, one); };
-        if (first < 0 || rank(track) < rank(first)) first = track;
-    }
-    return first;
+    const auto rank = [](int track) { return std::pair(gTracks[track].kind == kHistoryTrack, track); };
+    const auto namesakes = std::ranges::equal_range(gTrackNameIndex, name, {}, nameOf);
+    if (namesakes.empty()) return -1;
+    const int first = std::ranges::min(namesakes, {}, rank);
+    return kinds == TrackKinds::Live && gTracks[first].kind == kHistoryTrack ? -1 : first;
 }
 
 GeoPoint MiddleOf(GeoPoint a, GeoPoint b) {

@@ -39,8 +39,8 @@ std::string DbTime(uint32_t time);
 // "DDMMYYhhmmss" of this computer's clock: the day first, unless the month is asked for.
 std::string DbLocalClock(bool dayFirst = true);
 
-// The track of exactly this name; -1 for none. Live tracks are all but the histories: a replay that the operator
-// watches must not take the place of the vehicle.
+// The track of exactly this name; -1 for none. Live tracks are all but the histories, which come last in any case: a
+// replay that the operator watches must not take the place of the vehicle.
 enum class TrackKinds { All, Live };
 int FindTrackByExactName(std::string_view name, TrackKinds kinds);
 

@@ -28,7 +28,7 @@ struct RowChoice {
 
 void DrawSample(const DRAWITEMSTRUCT& cell, const IconRow& icon) {
     const RECT& box = cell.rcItem;
-    DrawLandmarkSymbol(cell.hDC, (box.left + box.right) / 2, (box.top + box.bottom) / 2, icon.colour, icon.symbol, {});
+    DrawLandmarkSymbol(cell.hDC, (box.left + box.right) / 2, (box.top + box.bottom) / 2, icon.colour, icon.symbol);
 }
 
 void DrawSample(const DRAWITEMSTRUCT& cell, const ShapeRow& shape) {

@@ -128,7 +128,7 @@ void DrawTypeRow(const DRAWITEMSTRUCT& item) {
     };
     const auto symbol = [&](Column column, int code, COLORREF colour) {
         const RECT cell = CellOf(item.hwndItem, column, item.rcItem);
-        DrawLandmarkSymbol(item.hDC, (cell.left + cell.right) / 2, (cell.top + cell.bottom) / 2, colour, code, {});
+        DrawLandmarkSymbol(item.hDC, (cell.left + cell.right) / 2, (cell.top + cell.bottom) / 2, colour, code);
     };
     text(kDescription, entry.description, gHebrew ? DT_RIGHT : DT_LEFT);
     text(kDisplayRange, std::to_string(entry.displayRange));

@@ -123,7 +123,7 @@ bool IsCurrentRow(const DRAWITEMSTRUCT& item, UINT state) {
 void DrawNumberedSymbol(const DRAWITEMSTRUCT& item, const std::string& number, COLORREF colour) {
     const RECT& rect = item.rcItem;
     if (int symbol = 0; Scan(number, "%d", symbol) == 1)
-        DrawLandmarkSymbol(item.hDC, (rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2, colour, symbol, {});
+        DrawLandmarkSymbol(item.hDC, (rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2, colour, symbol);
 }
 
 }  // namespace

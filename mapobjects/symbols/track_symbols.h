@@ -50,8 +50,9 @@ std::optional<LabelledSymbol> LayOutLabelledSymbol(HDC dc, POINT at, COLORREF co
 void DrawSymbolAndMarks(HDC dc, const LabelledSymbol& symbol);
 void DrawSymbolLabel(HDC dc, const LabelledSymbol& symbol);
 
-// The plain variant for landmarks; the name (may be empty) takes the colours of `dc`.
-void DrawLandmarkSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const std::string& name);
+// The plain variant for landmarks, and for whoever chooses a symbol: it is shown as it is, also while the map has small
+// ones. The name takes the colours of `dc`.
+void DrawLandmarkSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const std::string& name = {});
 
 // The track's name and the live values that the label options ask for; empty for no track.
 std::string BuildTrackLabelText(int track);

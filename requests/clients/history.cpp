@@ -85,8 +85,7 @@ std::string HandleReplayHistory(const DbRequest& request) {
     const int track = FindTrackByName(name, kHistoryTrack);
     if (const char* code = WhyNotServed(track)) return DbLine("$ReplayHistory,%s", code);
     EnterHistoryView();
-    SelectTrackInList(track);
-    if (std::ranges::count(ListedTracks(), track) == 0) return {};
+    if (!SelectTrackInList(track)) return {};
     gTrackActivity[track].fetchFrom = span->from;
     gTrackActivity[track].fetchTo = span->until;
     if (source == kLocalFile && !PrepareReplay(name, span->from, span->until))

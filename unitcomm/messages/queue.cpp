@@ -49,22 +49,21 @@ uint32_t gRetryCount = 0;
 // the next order.
 struct LateAnswers {
     int expected;
-    uint32_t lastAt;  // tick count; they follow each other as the repetitions did
-    bool doCome = false;
+    uint32_t lastAt;         // tick count; they follow each other as the repetitions did
+    bool haveBegun = false;  // the others will come too, before the answer to the next order
 };
 std::map<std::pair<int, UnitMessage>, LateAnswers> gLateAnswers;
 
-// One that is repeated behind the next about the same thing would undo that. And no answer to the one before must pass
-// as that to this one.
+// One that is repeated behind the next about the same thing would undo that. And right behind one that was repeated,
+// the next answer may be a late one: it is clear whose it is when the first of these has come, or none in time.
 bool WaitsForAnother(int track, const UnitMessageNode& node) {
     const OrderSubject subject = SubjectOf(node);
     for (const UnitMessageNode& before : gTrackActivity[track].messageQueue) {
         if (&before == &node) break;
         if (!IsSentOnce(before) && (node.sticky || SubjectOf(before).Touches(subject))) return true;
     }
-    // Once one has come, the others will, before that to this order.
     const auto late = gLateAnswers.find({track, node.ackPattern});
-    return late != gLateAnswers.end() && !late->second.doCome;
+    return late != gLateAnswers.end() && !late->second.haveBegun;
 }
 
 void SendDueMessages(int track) {

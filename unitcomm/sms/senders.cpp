@@ -22,14 +22,16 @@ bool IsSameTelephone(std::string a, std::string b) {
     return !a.empty() && (sameForm || a.size() < kFewestTailDigits ? a == b : b.ends_with(a));
 }
 
+// Empty for one that sends no short messages.
+std::string TelephoneOf(const TrackRecord& record) {
+    if (record.kind == kDataLinkTrack && record.subKind == kBenefonUnit) return record.unitText;
+    return IsLinkedUnit(record) && record.linkType == kSmsLink ? record.address : "";
+}
+
 }  // namespace
 
 int FindTrackBySmsSender(std::string_view number) {
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackRecord& record = gTracks[track];
-        const bool isBenefon = record.kind == kDataLinkTrack && record.subKind == kBenefonUnit;
-        if (!isBenefon && !(IsLinkedUnit(record) && record.linkType == kSmsLink)) continue;
-        if (IsSameTelephone(std::string(number), isBenefon ? record.unitText : record.address)) return track;
-    }
+    for (int track = 0; track < gTrackCount; ++track)
+        if (IsSameTelephone(std::string(number), TelephoneOf(gTracks[track]))) return track;
     return -1;
 }
