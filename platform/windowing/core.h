@@ -117,7 +117,7 @@ void QueueInput(HWND window, UINT message, WPARAM wParam, u32 input, QPoint scre
 void ForgetInQueue(HWND window);
 void SchedulePaint(Window& window);
 // Sends the message once, after the delay; setting it again starts the delay anew.
-void SendLater(HWND window, UINT message, UINT milliseconds);
+void SendLater(HWND window, UINT message, UINT milliseconds, LPARAM lParam = 0);
 void CancelLater(HWND window, UINT message);
 void RunToolkit(QEventLoop::ProcessEventsFlags flags);
 // Hands an event to a widget of the toolkit, past the filter that would queue it.

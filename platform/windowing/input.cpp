@@ -256,7 +256,7 @@ void platform::SettleInput(MSG& message, bool taken) {
 
 void platform::BeforeMouseMessage(const MSG& message) {
     PointAt(message.hwnd);
-    if (message.message == WM_MOUSEMOVE) SendLater(message.hwnd, WM_MOUSEHOVER, kHoverDelay);
+    if (message.message == WM_MOUSEMOVE) SendLater(message.hwnd, WM_MOUSEHOVER, kHoverDelay, message.lParam);
     if (GetCapture()) return;
     SendMessage(message.hwnd, WM_SETCURSOR, message.hwnd, MAKELPARAM(1, message.message));
     if (!IsButtonDown(message.message)) return;

@@ -24,7 +24,9 @@ struct Timer {
     HWND window;
     UINT message;  // WM_TIMER repeats; any other is sent once
     int id;
-    DWORD interval, due;
+    DWORD interval;
+    LPARAM lParam = 0;
+    DWORD due = 0;
     u64 firedInRound = 0;
 };
 
@@ -102,7 +104,7 @@ bool TakeTimer(const Filter& filter, bool remove, MSG& message) {
         if (isDue && isOlder && filter.Takes(timer.window, timer.message)) oldest = &timer;
     }
     if (!oldest) return false;
-    message = {oldest->window, oldest->message, static_cast<WPARAM>(oldest->id), 0, now};
+    message = {oldest->window, oldest->message, static_cast<WPARAM>(oldest->id), oldest->lParam, now};
     if (!remove) return true;
     oldest->firedInRound = gRound;
     // Keeping to the beat avoids drift; beats that were missed are not made up for.
@@ -198,8 +200,8 @@ void platform::SchedulePaint(Window& window) {
     if (!window.invalid.empty() && !std::exchange(window.awaitsPaint, true)) gToPaint.push_back(window.handle);
 }
 
-void platform::SendLater(HWND window, UINT message, UINT milliseconds) {
-    Start({window, message, 0, milliseconds});
+void platform::SendLater(HWND window, UINT message, UINT milliseconds, LPARAM lParam) {
+    Start({window, message, 0, milliseconds, lParam});
 }
 
 void platform::CancelLater(HWND window, UINT message) {

@@ -107,8 +107,8 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     Click(rows, OnForwardRail(38, 52));
     EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(1500));
     const POINT stop = OnForwardRail(25, 60);
-    SendMessage(rows, WM_MOUSEMOVE, 0, MAKELPARAM(stop.x, stop.y));
-    SendMessage(rows, WM_MOUSEHOVER, 0, MAKELPARAM(stop.x, stop.y));
+    InjectMouse(rows, WM_MOUSEMOVE, stop);
+    RunFor(600);
     EXPECT_TRUE(std::ranges::any_of(ChildWindows(gDiagramWindow),
                                     [](HWND child) { return GetWindowText(child) == "Mill Lane 1(KM)"; }));
 
