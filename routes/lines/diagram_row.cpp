@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <ranges>
 
 #include "base/geo/projection.h"
 #include "base/scan.h"
@@ -18,6 +19,7 @@
 #include "model/track_tables.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
+#include "platform/window.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
@@ -187,16 +189,24 @@ void DrawArrivals(HDC dc, const Rail& rail, int mode) {
     }
 }
 
-// The label follows its bus, but keeps within the row. Where buses crowd, it lies above its own, or below.
-void DrawBusLabel(HDC dc, const Rail& rail, int track, std::vector<RECT>& taken) {
-    constexpr int kMostMoves = 2, kLabelGap = 6;  // which leaves the minutes of its stop in sight
+struct ShownBus {
+    int track;
+    RECT picture, label = {};
+};
+
+std::string LabelText(int track) {
     const TrackActivity& bus = gTrackActivity[track];
-    RECT place = rail.BusRect(track);
-    InflateRect(&place, kLabelGap, 0);
     const bool offSchedule = bus.offScheduleFlag == kLate || bus.offScheduleFlag == kEarly;
     const std::string& name = gTracks[track].name;
-    const std::string text = offSchedule ? Format("%s(%d)", name, std::abs(int64_t{bus.minutesOffSchedule})) : name;
-    const int width = GetTextExtent(dc, text).cx + 6;
+    return offSchedule ? Format("%s(%d)", name, std::abs(int64_t{bus.minutesOffSchedule})) : name;
+}
+
+// The label follows its bus, but keeps within the row. Where buses crowd, it lies above its own, or below.
+RECT LabelRect(HDC dc, const Rail& rail, const ShownBus& bus, const std::vector<RECT>& taken) {
+    constexpr int kMostMoves = 2, kLabelGap = 6;  // which leaves the minutes of its stop in sight
+    RECT place = bus.picture;
+    InflateRect(&place, kLabelGap, 0);
+    const int width = GetTextExtent(dc, LabelText(bus.track)).cx + 6;
     const bool fitsRight = place.right + width<rail.row.right - 2, fitsLeft = place.left - width> rail.row.left + 2;
     const bool onRight = rail.direction == kForward ? fitsRight : !fitsLeft;
     const int left = onRight ? place.right : place.left - width;
@@ -208,22 +218,42 @@ void DrawBusLabel(HDC dc, const Rail& rail, int track, std::vector<RECT>& taken)
     for (int moves = 0; moves < kMostMoves && std::ranges::any_of(taken, covers); ++moves)
         OffsetRect(&label, (place.left + place.right - label.left - label.right) / 2,
                    rail.direction == kForward ? -kBusSize.cy : kBusSize.cy);
-    taken.push_back(label);
+    return label;
+}
 
+// In the order in which they are drawn: all pictures, then all labels.
+std::vector<ShownBus> PlaceBuses(HDC dc, const Rail& rail, const BusLineRecord& line) {
+    const ScopedObject font(dc, CreateFont(kNameFont, FW_BOLD));
+    std::vector<ShownBus> buses;
+    std::vector<RECT> taken;
+    for (const int track : BusesOn(line, rail.direction)) {
+        buses.push_back({track, rail.BusRect(track)});
+        taken.push_back(buses.back().picture);
+    }
+    for (ShownBus& bus : buses) {
+        bus.label = LabelRect(dc, rail, bus, taken);
+        taken.push_back(bus.label);
+    }
+    return buses;
+}
+
+void DrawLabel(HDC dc, const ShownBus& shown) {
+    const TrackActivity& bus = gTrackActivity[shown.track];
     const ScopedObject pen(dc, CreatePen(PS_SOLID, 1, ScheduleColour(bus)));
     SetTextColor(dc, bus.offScheduleFlag == kOnTime ? ScheduleColour(bus) : kWhite);
-    DrawBox(dc, label.left, label.top, RectHeight(label), text,
+    DrawBox(dc, shown.label.left, shown.label.top, RectHeight(shown.label), LabelText(shown.track),
             bus.offScheduleFlag == kOnTime ? kWhite : ScheduleColour(bus));
 }
 
-// Returns the room that they take.
-std::vector<RECT> DrawBuses(HDC dc, const Rail& rail, const std::vector<int>& buses) {
-    std::vector<RECT> taken;
-    for (const int track : buses) {
-        taken.push_back(rail.BusRect(track));
-        DrawPicture(dc, rail.layout.busPicture, taken.back().left, taken.back().top, kBusSize);
-    }
-    return taken;
+// Whose label or picture is seen at the point, or -1.
+int FindBusAt(const Rail& rail, const BusLineRecord& line, POINT point) {
+    const HDC dc = GetDC(nullptr);
+    const std::vector<ShownBus> buses = PlaceBuses(dc, rail, line);
+    ReleaseDC(nullptr, dc);
+    for (const auto part : {&ShownBus::label, &ShownBus::picture})
+        for (const ShownBus& bus : std::views::reverse(buses))
+            if (PtInRect(&(bus.*part), point)) return bus.track;
+    return -1;
 }
 
 void DrawGround(HDC dc, const RECT& row, bool selected) {
@@ -257,21 +287,21 @@ void DrawDiagramRow(HDC dc, const RECT& row, const BusLineRecord& line, const Di
 
         const ScopedObject nameFont(dc, CreateFont(kNameFont));
         DrawStopNames(dc, rail, view);
-        const std::vector<int> buses = BusesOn(line, rail.direction);
-        std::vector<RECT> taken = DrawBuses(dc, rail, buses);
+        const std::vector<ShownBus> buses = PlaceBuses(dc, rail, line);
+        for (const ShownBus& bus : buses)
+            DrawPicture(dc, rail.layout.busPicture, bus.picture.left, bus.picture.top, kBusSize);
         // In front of the bus that stands at the stop.
         const ScopedObject smallFont(dc, CreateFont(kSmallFont));
         if (view.arrivalMode != 0) DrawArrivals(dc, rail, view.arrivalMode);
         const ScopedObject busFont(dc, CreateFont(kNameFont, FW_BOLD));
-        for (const int track : buses) DrawBusLabel(dc, rail, track, taken);
+        for (const ShownBus& bus : buses) DrawLabel(dc, bus);
     }
 }
 
 std::optional<DiagramItem> FindDiagramItem(const BusLineRecord& line, const DiagramView& view, const RECT& row,
                                            POINT point) {
     for (const Rail& rail : ShownRails(line, view, row)) {
-        for (const int track : BusesOn(line, rail.direction)) {
-            if (const RECT place = rail.BusRect(track); !PtInRect(&place, point)) continue;
+        if (const int track = FindBusAt(rail, line, point); track >= 0) {
             const TrackActivity& bus = gTrackActivity[track];
             return DiagramItem{Format("%s  %ld %.0lf(KM)", gTracks[track].name, bus.listNumber,
                                       TravelledDistance(bus, rail.direction) / 1000.0),

@@ -56,15 +56,20 @@ using Texts = std::vector<std::string>;
 
 constexpr int kRows = 2053;
 
-int CountInRow(COLORREF colour, int top, int bottom) {
+std::vector<POINT> PixelsInRow(COLORREF colour, int top, int bottom) {
     PumpMessages();
     const HWND rows = GetDlgItem(gDiagramWindow, kRows);
-    int count = 0;
+    std::vector<POINT> pixels;
     const HDC dc = GetDC(rows);
     for (int y = top; y < bottom; ++y)
-        for (int x = 0; x < RectWidth(ScreenRectOf(rows)); ++x) count += GetPixel(dc, x, y) == colour;
+        for (int x = 0; x < RectWidth(ScreenRectOf(rows)); ++x)
+            if (GetPixel(dc, x, y) == colour) pixels.push_back({x, y});
     ReleaseDC(rows, dc);
-    return count;
+    return pixels;
+}
+
+int CountInRow(COLORREF colour, int top, int bottom) {
+    return int(PixelsInRow(colour, top, bottom).size());
 }
 
 // Of the first row's forward rail.
@@ -166,6 +171,25 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     EXPECT_TRUE(TickUntil([] { return FindRoute(kHomeward)->header.serial > FindRoute(kOutward)->header.serial; }));
     ClickItem(gDiagramWindow, IDCANCEL);
     EXPECT_EQ(hidden(), "000");
+}
+
+TEST(BusInTheDiagram, IsSelectedByAClickOnItsLabel) {
+    constexpr COLORREF kLate = RGB(220, 0, 0), kEarly = RGB(0, 0, 220);
+    BusProgram program;
+    const std::tuple<const char*, int, int, COLORREF> buses[] = {{"Bus-1", 1500, 7, kLate},
+                                                                 {"Bus-2", 1400, -7, kEarly}};
+    for (const auto& [bus, metres, minutes, colour] : buses) {
+        program.StartAndDrive(bus, kOutward, North(metres));
+        program.Report(bus, UnitLatenessReport(program.Vehicle(bus).unit.fix, minutes * 60));
+    }
+    GiveCommand(kCmdLineDiagram);
+    for (const auto& [bus, metres, minutes, colour] : buses) {
+        const std::vector<POINT> label = PixelsInRow(colour, 10, 57);
+        ASSERT_FALSE(label.empty()) << bus;
+        Click(GetDlgItem(gDiagramWindow, kRows), label[0]);
+        EXPECT_EQ(SelectedTrack(), Live(bus));
+        EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(metres));
+    }
 }
 
 TEST(RouteOnTheMap, FollowsTheDiagramButNotWhileAnotherIsDrawn) {
