@@ -51,10 +51,10 @@ void ImportStop(RoutePoint stop, int32_t number) {
 
 void NameDiagramStops() {
     const std::vector<std::string> names = LinesOf(RouteFileName(CurrentRouteName(), ".stp"));
-    std::ranges::stable_sort(gCheckPoints, {}, &CheckPointRecord::pointIndex);
     std::vector<CheckPointRecord*> stops;
     for (CheckPointRecord& check : gCheckPoints)
         if (check.pointFlags & kDiagramStop) stops.push_back(&check);
+    std::ranges::stable_sort(stops, {}, &CheckPointRecord::pointIndex);
     for (size_t i = 0; names.size() == stops.size() && i < stops.size(); ++i)
         stops[i]->name = names[i].substr(0, kMaxStopName);
 }

@@ -75,6 +75,10 @@ void Read(HWND dialog, RouteStopData& stop) {
 }
 
 // A ring has the same stop at its start and its end. Visits that differ keep what is theirs.
+bool IsShownStop(const CheckPointRecord& check, const RouteStopData& shown) {
+    return PositionOf(check) == gPosition && check == shown;
+}
+
 bool Store(HWND dialog) {
     const CheckPointRecord* shown = FindCheckPointAt(gPosition);
     if (!shown && GetDlgItemText(dialog, kRadiusField).empty()) {
@@ -85,7 +89,7 @@ bool Store(HWND dialog) {
     const RouteStopData before = shown ? RouteStopData(*shown) : RouteStopData();
     if (!shown) AddCheckPoint(gPosition, before);
     for (CheckPointRecord& check : gCheckPoints)
-        if (PositionOf(check) == gPosition && check == before) Read(dialog, check);
+        if (IsShownStop(check, before)) Read(dialog, check);
     return true;
 }
 
@@ -102,7 +106,8 @@ INT_PTR PointDataDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM pointI
     for (const int box : kMessageBoxes)
         if ((id == box || id == box + 1) && IsDlgButtonChecked(dialog, id))
             CheckDlgButton(dialog, id == box ? box + 1 : box, false);
-    if (id == kDeleteButton && check) gCheckPoints.erase(gCheckPoints.begin() + (check - gCheckPoints.data()));
+    if (id == kDeleteButton && check)
+        std::erase_if(gCheckPoints, [shown = *check](const auto& other) { return IsShownStop(other, shown); });
     if (id == kDeleteButton || id == IDCANCEL || (id == IDOK && Store(dialog))) {
         gRouteEdit.changed |= id != IDCANCEL;
         EndDialog(dialog, id);

@@ -54,15 +54,22 @@ void Invert(HWND dialog) {
         CallIfPresent(plugin->deliverMessage, Format("InvRoute,%s", CurrentRouteName()).c_str());
 }
 
+// What it looks for may not be there.
+void Import(void (*import)()) {
+    const std::vector<RoutePoint> points = gRoutePoints;
+    const std::vector<CheckPointRecord> stops = gCheckPoints;
+    import();
+    gRouteEdit.changed |= gRoutePoints != points || gCheckPoints != stops;
+}
+
 void OnCommand(HWND dialog, int id) {
     if (id >= int(EditMode::Add) && id <= int(EditMode::ArrivalPoint)) {
         gRouteEdit.mode = EditMode(id);
         gRouteEdit.picked.reset();
     }
     if (id == kSaveButton || id == kDeviationButton) Save(dialog, id == kDeviationButton);
-    if (id == kImportStopsButton || id == kImportInfoButton) gRouteEdit.changed = true;
-    if (id == kImportStopsButton) ImportRouteStopsFromText();
-    if (id == kImportInfoButton) ImportCheckPointInfo();
+    if (id == kImportStopsButton) Import(ImportRouteStopsFromText);
+    if (id == kImportInfoButton) Import(ImportCheckPointInfo);
     if (id == kInverseButton) Invert(dialog);
     if (id == IDCANCEL && !MayDiscardRoute()) return;
     if (id == IDOK) gRouteEdit.loaded = false;

@@ -279,6 +279,11 @@ TEST(RouteEditor, AStopWhereARingBeginsStandsAtItsEndTooAndNoOtherWindowTakesThe
     std::string stops;
     for (const RouteStopRecord& stop : saved.stops) stops += Format("%d:%d ", stop.pointIndex, stop.radiusZone);
     EXPECT_EQ(stops, "0:60 2:60 ");
+
+    GiveCommand(kCmdEditRoute);
+    WhenDialogOpens("POINTDATA", [](HWND dialog) { ClickItem(dialog, 4); });
+    ClickIn(kStop, {MapPixelOf(ends.lat, ends.lon)});
+    EXPECT_TRUE(gCheckPoints.empty());
 }
 
 // Units load a route again when its serial is higher than that of theirs.
@@ -359,6 +364,8 @@ TEST(RouteImports, StopsAndTheirNamesJoinTheCurrentRoute) {
     ClickIn(kAdd, {{100, 200}, {500, 200}});
     SaveAs("123-10.rte");
     GiveCommand(kCmdEditRoute);
+    for (const int nothingToRead : {2133, 2134}) ClickItem(Editor(), nothingToRead);
+    EXPECT_FALSE(gRouteEdit.changed);
     const auto line = [](int number, POINT pixel) {
         return Format("%d,%.2lf,%.2lf", number, LongitudeToDms(MapPointAt(pixel).lon),
                       LatitudeToDms(MapPointAt(pixel).lat));
@@ -366,6 +373,7 @@ TEST(RouteImports, StopsAndTheirNamesJoinTheCurrentRoute) {
     WriteTextLines("123.txt", {line(7, {300, 203}), line(2007, {400, 200}), line(8, {450, 200}), line(9, {302, 201})});
     WriteTextLines("123-10.stp", {"Only diagram stop"});
     ClickItem(Editor(), 2133);
+    EXPECT_TRUE(gRouteEdit.changed);
     EXPECT_EQ(Columns(), "100 302 300 450 500 ");
     ClickIn(kAdd, {{600, 200}});
     EXPECT_EQ(Columns(), "100 302 300 450 500 600 ");
