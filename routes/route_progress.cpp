@@ -21,6 +21,7 @@
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
+#include "routes/schedules/line_schedule.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/view/main_map.h"
@@ -77,10 +78,6 @@ double FollowRoute(const MeasuredRoute& route, size_t& segment, GeoPoint place) 
         reached = next;
     }
     return std::lerp(route.distances[segment], route.distances[segment + 1], reached.fraction);
-}
-
-void EndRun(RunTimes& runs) {
-    if (runs.begun != 0) runs.ended = std::exchange(runs.begun, 0);
 }
 
 void NoteProgress(TrackActivity& activity, size_t segment, double travelled, double length) {
@@ -190,7 +187,11 @@ bool IsOfEarlierRun(int track, uint32_t time) {
 
 // A bus that has not left may be started again, for the same run.
 void ResetRouteProgress(TrackActivity& activity) {
-    if (std::ranges::max(activity.routeTravelled) >= kUnderWayMetres) EndRun(activity.runs);
+    RunTimes& runs = activity.runs;
+    if (runs.begun != 0 && std::ranges::max(activity.routeTravelled) >= kUnderWayMetres) {
+        runs.ended = std::exchange(runs.begun, 0);
+        ReadLineNextDepartures(activity.routeName);  // one that was driven before its time is not waited for
+    }
     activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
     activity.routeSegment = activity.routeTravelled = {};
     activity.routeProgress = 0;
@@ -232,7 +233,7 @@ bool BeginRun(int track, const std::string& route, int64_t departure) {
 
 void EndTrip(TrackActivity& activity) {
     ResetRouteProgress(activity);
-    EndRun(activity.runs);
+    activity.runs.begun = 0;
     activity.routeActive = 0;
     activity.lineAssigned = activity.routeNear = false;
     activity.stopTimes.clear();

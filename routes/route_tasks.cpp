@@ -264,6 +264,7 @@ void TakeUpRoutes() {
     if (IsReturnAfterLoss() && std::abs(CurrentUnixTime() - gLinesWatchedUntil) <= kSoonSeconds) return;
     gLinesWatchedSince = 0;
     for (int track = 0; track < gTrackCount; ++track) {
+        gTrackActivity[track].runs.begun = 0;  // it may go on, and is not to be taken for over
         ForgetRoute(gTrackActivity[track]);
         RemoveLateLinesRows(track);
     }

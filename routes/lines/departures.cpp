@@ -47,7 +47,7 @@ struct PassedDeparture {
 // Seconds until a bus reaches the stop in hand; negative when there is no such bus.
 constexpr int64_t kNothingScheduled = -1, kNothingExpected = -10;
 
-// Until a bus has left, its departure stands for it at the stops.
+// From 100 m on, or as soon as its departure no longer stands for it at the stops.
 bool IsUnderWay(const TrackActivity& bus) {
     const int32_t travelled = TravelledDistance(bus, bus.routeDirection);
     const bool hasLeft = bus.runs.left != 0 && bus.runs.left == bus.runs.begun;

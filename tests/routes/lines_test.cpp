@@ -285,7 +285,9 @@ TEST(Estimates, OfABusThatLeavesHaveNoGap) {
     program.WaitUntil(At(7, 0, 5));
     for (const int metres : {40, 60, 90, 110}) {
         program.Move("Bus-1", North(metres));
-        EXPECT_NE(Estimates(kOutward).find(" 2/2"), std::string::npos) << metres;
+        CheckLineDeparturesNow();
+        const LineStopRecord& stop = FindLineDirection(kOutward)->stops[1];
+        EXPECT_EQ(std::pair(stop.nextArrival, stop.followingArrival), std::pair(2, 22)) << metres;
     }
 }
 
@@ -463,18 +465,27 @@ TEST(Departures, OfABusThatStandsAreLateAlsoWhenItsStartIsToldTwice) {
     EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
-TEST(Departures, OneThatWasDrivenTooEarlyIsNotLate) {
+// The schedule may change meanwhile, and is read anew then.
+class EarlyRun : public testing::TestWithParam<bool> {};
+
+TEST_P(EarlyRun, IsNotLateWhenItsTimeComesUnlikeOneThatWasStartedAndEndedInTheDepot) {
     BusProgram program;
     gShowRouteSchedAlerts = 1;
     gLateDepartureAlertSeconds = 60;
-    WriteSchedule(kOutward, {"Bus-1-07:00-07:05-1"});
+    Texts runs = {"Bus-1-07:00-07:05-1", "Bus-2-07:00-07:05-1"};
+    WriteSchedule(kOutward, runs);
     program.WaitUntil(At(6, 53));
     program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.StartAndDrive("Bus-2", kOutward, North(0));
     program.WaitUntil(At(6, 58));
-    program.Event("Bus-1", kRouteEnd, kOutward);
-    WriteSchedule(kOutward, {"Bus-1-07:00-07:05-1", "Bus-2-08:00-08:20-1"});  // a run has been added
+    for (const char* bus : {"Bus-1", "Bus-2"}) program.Event(bus, kRouteEnd, kOutward);
+    runs.push_back("Bus-2-08:00-08:20-1");
+    if (GetParam()) WriteSchedule(kOutward, runs);
+    program.WaitUntil(At(6, 59));
+    EXPECT_EQ(FindLineDirection(kOutward)->nextVehicle, "Bus-2");
     for (int minute = 0; minute < 4; ++minute) program.WaitUntil(At(7, minute));
     EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-2"), kLateDepartureAlert));
 }
 
 TEST(Departures, OfTwoThatABusHasMissedTheLaterOneIsListed) {
@@ -537,6 +548,24 @@ TEST(Departures, StandOnTheBoardsThoughTheStartOfTheRunBeforeIsToldAgain) {
     EXPECT_EQ(std::pair(way.nextDeparture, way.followingDeparture), std::pair(int64_t{At(7, 24)}, int64_t{At(7, 25)}));
 }
 
+TEST(Departures, StandOnTheBoardsAfterALongLossDuringTheRunBefore) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:30-1", "Bus-1-07:40-08:00-1"});
+    program.WaitUntil(At(7, 0));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    SetUnixTime(At(7, 25));
+    ASSERT_TRUE(program.LogIn() && TickUntil(IsLoginComplete));
+    program.Wait(1);
+    program.Move("Bus-1", North(2000));
+    program.StartAndDrive("Bus-1", kOutward, North(2200));  // is told again to whoever logs in
+    program.WaitUntil(At(7, 30));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    program.WaitUntil(At(7, 31));
+    EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, At(7, 40));
+}
+
 TEST(Departures, ThatABusHasMissedAreNoLongerOfferedWhenItHasDrivenALaterOne) {
     BusProgram program;
     WriteSchedule(kOutward, {"Bus-1-07:00-07:20-1", "Bus-1-07:30-07:40-1"});
@@ -555,6 +584,7 @@ TEST(Departures, ThatABusHasMissedAreNoLongerOfferedWhenItHasDrivenALaterOne) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Levels, LateThreshold, testing::Values(kServerLevel, 5));
+INSTANTIATE_TEST_SUITE_P(Schedules, EarlyRun, testing::Bool());
 
 TEST(Adherence, ASetUpWithAMistakeIsRefusedWithItsLine) {
     BusProgram program(3);
