@@ -30,20 +30,25 @@ HFONT HeadlineFont() {
     return font;
 }
 
-// Properties of a window. How its row was selected: for the operator, or he has gone to its place, or chosen it at this
-// tick count.
-constexpr char kRowChosen[] = "RowChosen";
-constexpr LPARAM kOffered = 0, kGoneTo = 1;
-constexpr char kWaitingRow[] = "WaitingRow";    // that of an alarm which has come since, counted from 1; 0: none
+constexpr uint32_t kDoubleClickTime = 500;  // milliseconds
+
+// Properties of a window.
+constexpr char kRowChosen[] = "RowChosen";      // the operator has selected its row, or gone to the place of that
+constexpr char kMeantUntil[] = "MeantUntil";    // until then "Go To" means that row, whatever comes; in milliseconds
+constexpr char kNewRow[] = "NewRow";            // of the last alarm that has come since, counted from 1; 0: none
 constexpr char kLastArrival[] = "LastArrival";  // in milliseconds
 
-void Choose(HWND window, LPARAM choice) {
-    SetProp(window, kRowChosen, choice);
-    SetProp(window, kWaitingRow, 0);
+void NoteChoice(HWND window, uint32_t meantFor) {
+    SetProp(window, kRowChosen, true);
+    SetProp(window, kMeantUntil, GetTickCount() + meantFor);
 }
 
 LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) Choose(GetParent(list), GetTickCount());
+    constexpr uint32_t kTimeToPressButton = 10'000;
+    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) {
+        NoteChoice(GetParent(list), kTimeToPressButton);
+        SetProp(GetParent(list), kNewRow, 0);
+    }
     return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
 }
 
@@ -62,35 +67,48 @@ void Sound(const AlarmSound& sound) {
     for (int beep = 0; beep < sound.beeps; ++beep) MessageBeep();
 }
 
-// Returns whether any row is left.
+// Later alarms may have scrolled the row away.
+bool HadToScrollTo(HWND window, int list, int row) {
+    const LRESULT top = SendDlgItemMessage(window, list, LB_GETTOPINDEX);
+    SendDlgItemMessage(window, list, LB_SETCURSEL, row);
+    return SendDlgItemMessage(window, list, LB_GETTOPINDEX) != top;
+}
+
+// Returns whether any row is left. One that was out of sight is only shown.
 bool DeleteAlarmRow(HWND window, int list) {
     if (!GetProp(window, kRowChosen) && SparesNewAlarm(window)) return true;
     const std::optional<ListRow> row = RequiredRow(window, list);
-    if (row) Choose(window, kOffered);
-    return !row || DeleteListRow(window, list, row->index);
+    if (!row || HadToScrollTo(window, list, row->index)) return true;
+    SetProp(window, kRowChosen, false);
+    SetProp(window, kNewRow, 0);
+    return DeleteListRow(window, list, row->index);
 }
 
 // The row that the operator has chosen stays selected for "Delete". "Go To" leads to the alarm that has come since.
-void SelectWaitingRow(HWND window, int list) {
-    const LPARAM row = GetProp(window, kWaitingRow);
-    if (row == 0 || !GetProp(window, kRowChosen)) return;
+void SelectNewRow(HWND window, int list) {
+    const LPARAM row = GetProp(window, kNewRow);
+    const bool meansChosen = int32_t(GetTickCount() - uint32_t(GetProp(window, kMeantUntil))) < 0;
+    if (row == 0 || !GetProp(window, kRowChosen) || meansChosen) return;
     SendDlgItemMessage(window, list, LB_SETCURSEL, row - 1);
     SendMessage(window, WM_COMMAND, MAKEWPARAM(list, LBN_SELCHANGE));
 }
 
-// A row begins with its vehicle's name, by which "Go To" finds that.
+// Most of these rows have a place as their data, and "Go To" finds the vehicle by the name with which they begin.
 void RenameInRows(int track, const std::string& oldName) {
     for (const HWND window : TopLevelWindows()) {
-        const HWND list = GetProp(window, kLastArrival) ? GetDlgItem(window, kEventList) : nullptr;
-        for (LRESULT row = list ? SendMessage(list, LB_GETCOUNT) : 0; row-- > 0;)
-            if (const std::string text = GetItemText(list, int(row)); text.starts_with(oldName + "\t"))
-                SetItemText(list, int(row), gTracks[track].name + text.substr(oldName.size()));
+        if (!GetProp(window, kLastArrival)) continue;
+        const HWND list = GetDlgItem(window, kEventList);
+        for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row)
+            if (const std::string text = GetItemText(list, row); text.starts_with(oldName + '\t'))
+                SetItemText(list, row, gTracks[track].name + text.substr(oldName.size()));
+        SendMessage(window, WM_COMMAND, MAKEWPARAM(kEventList, LBN_SELCHANGE));  // shows the selected line anew
     }
 }
 
 }  // namespace
 
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param) {
+    WhenTrackRenamed(RenameInRows);
     const HWND window = CreateDialogParam(name, gMainWindow, procedure, param);
     PlaceOverMap(window, place);
     KeepInSight(window);
@@ -127,7 +145,7 @@ void LowerAlarmWindows() {
 }
 
 bool SparesNewAlarm(HWND window) {
-    constexpr uint32_t kReadingTime = 1000, kDoubleClickTime = 500;
+    constexpr uint32_t kReadingTime = 1000;
     const LPARAM arrival = GetProp(window, kLastArrival);
     const uint32_t now = GetTickCount(), age = now - uint32_t(arrival);
     if (arrival == 0 || age >= kReadingTime) return false;
@@ -141,17 +159,13 @@ void CloseReadAlarms(HWND window) {
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
-    WhenTrackRenamed(RenameInRows);
     const int row = AddColumnRow(window, list, text, data);
     OfferAlarmRow(window, list, row);
-    // Right after he has chosen a row, he is about to press a button for that.
-    constexpr uint32_t kWorkingTime = 10'000;
-    const bool isWorking = GetTickCount() - uint32_t(GetProp(window, kRowChosen)) < kWorkingTime;
-    SetProp(window, kWaitingRow, isWorking ? 0 : row + 1);
+    SetProp(window, kNewRow, row + 1);
 }
 
 void OfferAlarmRow(HWND window, int list, int row) {
-    const LPARAM chosen = SelectedRow(window, list) ? GetProp(window, kRowChosen) : kOffered;
+    const bool chosen = SelectedRow(window, list) && GetProp(window, kRowChosen);
     SetProp(window, kRowChosen, chosen);
     SendDlgItemMessage(window, list, chosen ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
@@ -165,7 +179,7 @@ INT_PTR HandleAlarmList(HWND window, int list, void (*goTo)(HWND), UINT message,
     StretchWithColumns(window, list, message, lParam);
     if (message == WM_DESTROY) EndAlarmSound(window);
     if (message != WM_COMMAND) return FALSE;
-    if (LOWORD(wParam) == kGoToAlarmButton) SelectWaitingRow(window, list);
+    if (LOWORD(wParam) == kGoToAlarmButton) SelectNewRow(window, list);
     if (IsGoTo(wParam, list)) goTo(window);
     if (LOWORD(wParam) == kDeleteButton && !DeleteAlarmRow(window, list)) DestroyWindow(window);
     if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(window);
@@ -237,7 +251,7 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 
 void GoToPlace(HWND window, int track, GeoPoint place, GoTo how) {
     if (place == GeoPoint{}) return;
-    Choose(window, kGoneTo);
+    NoteChoice(window, kDoubleClickTime);
     if (IsIconic(gMainWindow)) ShowWindow(gMainWindow, SW_RESTORE);
     RunStep(AlarmStep::EndReplay);
     if (how == GoTo::Centred) RecentreMap(place.lat, place.lon);
