@@ -185,6 +185,9 @@ TEST(TrackControls, EnterSendsTheTypedText) {
     RefreshTrackControlButtons();
     PressKey(VK_RETURN);
     EXPECT_EQ(MessageBoxTexts().back(), "The vehicle is not active.") << "he may not have seen that the button is grey";
+    gTrackActivity[Live("Car1")].lineBlocked = true;
+    PressKey(VK_RETURN);
+    EXPECT_EQ(MessageBoxTexts().back(), "Another station follows this vehicle alone.");
     EXPECT_EQ(queue.size(), 1u);
 }
 
@@ -196,7 +199,6 @@ TEST(TrackControls, CommandsReachTheUnitInTheirOwnForms) {
     gTrackActivity[Live("Car1")].unitModel = 2;
     gTrackActivity[Live("Car1")].outputsKnown = true;
     ReplaceFile("sound.ini", "1,2,3,513,5,262\r\n");
-    SetDlgItemText(gTrackControlsWindow, kMessageField, std::string(21, 'x'));
     const auto command = [](int type, const std::string& body) { return char(type) + std::string(9, 0) + body; };
     const std::pair<int, std::string> cases[] = {
         {407, command(169, std::string(4, 0))},
@@ -211,6 +213,7 @@ TEST(TrackControls, CommandsReachTheUnitInTheirOwnForms) {
         {1139, command(118, AsText(ByteWriter().U8(1).Text("Njpi328", 9)))},
     };
     for (const auto& [id, message] : cases) {
+        SetDlgItemText(gTrackControlsWindow, kMessageField, std::string(21, 'x'));
         RunTrackCommand(id);
         EXPECT_EQ(LastUnitMessage(program), message) << id;
     }
@@ -273,6 +276,7 @@ TEST(TrackControls, CloseEventRemovesOnlyTheCircleAtTheMark) {
     for (const int x : {100, 300})
         AddRadiusCircle({FixAtPixel(x, 200, 0).latitude, FixAtPixel(x, 200, 0).longitude, 0, 50});
     Click(gMainWindow, {104, 200});
+    RefreshTrackControlButtons();  // as anything does that changes the state of a vehicle
     Press(kCloseEventButton);
     RunTrackCommand(kCloseEventButton);
     ASSERT_EQ(gRadiusCircles.size(), 1u);

@@ -66,9 +66,8 @@ protected:
 
     void Choose(int item) {
         ChooseRow(gTrackListWindow, kTrackListBox, 0);
-        const HWND combo = GetDlgItem(gTrackControlsWindow, kSatelliteCombo);
-        SendMessage(combo, CB_SETCURSEL, item);
-        SendMessage(gTrackControlsWindow, WM_COMMAND, MAKEWPARAM(kSatelliteCombo, CBN_SELCHANGE), combo);
+        ShowDlgItem(gTrackControlsWindow, kSatelliteCombo, true);
+        ChooseRow(gTrackControlsWindow, kSatelliteCombo, item);
     }
 
     RunningProgram program;
@@ -165,6 +164,8 @@ TEST_F(Satellite, TheBoxOfCommandsSendsTheirPayloads) {
     for (const auto& [item, payload] : cases) {
         Choose(item);
         EXPECT_EQ(NextPayload(), payload);
+        InjectText("d");  // the closed list has the keyboard; its "Deactivate" would be the next payload
+        PumpMessages();
     }
     EXPECT_TRUE(FindDialog("INPUTSTATUS"));
     Report(5, "03");

@@ -57,9 +57,13 @@ void EnableButton(int id, bool enable) {
 
 template <class Rule>
 void EnableButtons(const Layout& layout, Rule enabled) {
-    // What is typed into the field stays, and its Enter tells what is missing.
-    for (const CommandButton& button : layout)
-        EnableButton(button.id, button.id == kMessageField || enabled(button.caption));
+    for (const CommandButton& button : layout) {
+        // What is typed into the field stays, and its Enter tells what is missing. An event is closed on the map,
+        // whatever vehicle is selected.
+        const bool always =
+            button.id == kMessageField || (button.id == kCloseEventButton && gSelectedRadiusCircle >= 0);
+        EnableButton(button.id, always || enabled(button.caption));
+    }
 }
 
 bool IsAmong(std::string_view caption, std::initializer_list<std::string_view> captions) {

@@ -75,7 +75,9 @@ LRESULT MessageFieldProc(HWND field, UINT message, WPARAM wParam, LPARAM lParam)
     else if (IsWindowEnabled(send))
         RunTrackCommand(kSendShortMessageButton);
     else if (gTrackActivity[track].pluginIndex < 0)
-        RefuseField(gTrackControlsWindow, kMessageField, Translate("The vehicle is not active."));
+        RefuseField(gTrackControlsWindow, kMessageField,
+                    Translate(gTrackActivity[track].lineBlocked ? "Another station follows this vehicle alone."
+                                                                : "The vehicle is not active."));
     return 0;
 }
 
@@ -102,12 +104,15 @@ void Initialise(HWND panel) {
     SendMessage(satellite, CB_SETCURSEL, 0);
 }
 
+// What a key selects in the closed list is no order.
 void OnSatelliteCombo(HWND combo, int code) {
+    static bool isOpen = false;
+    if (code == CBN_DROPDOWN || code == CBN_CLOSEUP) isOpen = code == CBN_DROPDOWN;
     if (code == CBN_DROPDOWN && gInMarSatStationSocket == INVALID_SOCKET) {
         PostMessage(combo, CB_SHOWDROPDOWN, FALSE);
         PostIncomingMessage("Not connected to an InMarSat D+ station", MB_ICONSTOP);
     } else if (code == CBN_SELCHANGE) {
-        RunTrackCommand(kSatelliteCombo);
+        if (isOpen) RunTrackCommand(kSatelliteCombo);
         SendMessage(combo, CB_SETCURSEL, 0);
     }
 }
