@@ -28,6 +28,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
+#include "shell/windows/chosen_track.h"
 #include "shell/windows/operator_windows.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/db_client.h"
@@ -44,6 +45,8 @@
 #include "tracks/list/panel.h"
 #include "tracks/locations/nearest.h"
 #include "tracks/replay/server_history.h"
+#include "tracks/setup/action_window.h"
+#include "tracks/status/status.h"
 
 namespace {
 
@@ -453,8 +456,27 @@ TEST_F(OperatorChoice, GoToLeadsToTheAlarmThatHasComeSince) {
         AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {far.latitude, far.longitude});
         ClickItem(window, kGoToAlarmButton);
         EXPECT_EQ(SelectedTrack(), Live("Car1")) << "whose row he has just chosen";
+        ClickItem(window, kGoToAlarmButton);
+        EXPECT_EQ(SelectedTrack(), Live("Car1")) << "a double click";
+        AdvanceClock(1000);
+        ClickItem(window, kGoToAlarmButton);
+        EXPECT_EQ(SelectedTrack(), Live("Car2"));
         DestroyWindow(window);
     }
+}
+
+TEST_F(OperatorChoice, NoAlarmIsDeletedThatHeCannotSee) {
+    constexpr int kAlarmList = 155, kDelete = 144;
+    for (int alarm = 0; alarm < 9; ++alarm) {
+        AddEventWarning("Car1", Format("Door %d open", alarm), CurrentUnixTime(), {});
+        if (alarm == 0) ChooseRow(FindDialog("EMERGENCYEVENT"), kAlarmList, 0);
+    }
+    const HWND window = FindDialog("EMERGENCYEVENT");
+    ClickItem(window, kDelete);
+    EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 9u);
+    EXPECT_EQ(SendDlgItemMessage(window, kAlarmList, LB_GETTOPINDEX), 0);
+    ClickItem(window, kDelete);
+    EXPECT_NE(ItemTexts(window, kAlarmList).at(0).find("Door 1"), std::string::npos);
 }
 
 TEST_F(OperatorChoice, GoToStaysWithAnEmergencyWhateverLesserFollows) {
@@ -474,6 +496,7 @@ TEST_F(OperatorChoice, GoToLeadsToANewEmergencyThoughTheShopNumberOfTheLastComes
     ShowUnitEmergencyWindow("Car1", {near.latitude, near.longitude}, CurrentUnixTime());
     const HWND window = FindDialog("WMBEMERGENCY");
     ClickItem(window, kGoToAlarmButton);
+    AdvanceClock(1000);
     ShowUnitEmergencyWindow("Car2", {far.latitude, far.longitude}, CurrentUnixTime());
     SetEmergencyShopNumber("Car1", 1, "12");
     ClickItem(window, kGoToAlarmButton);
@@ -491,15 +514,18 @@ TEST_F(OperatorChoice, AnAlarmKeepsItsVehicleWhenNamesAreHandedOn) {
 }
 
 TEST_F(OperatorChoice, WhatHeWritesGoesToTheVehicleThatHeHasShown) {
-    void (*const doors[])(int track) = {ShowAndPollUnit, ShowAndPollVehicle, ShowTrackOnMap, CentreMapOnTrack};
+    void (*const doors[])(int track) = {ShowAndPollUnit, ShowAndPollVehicle, ShowTrackOnMap, CentreMapOnTrack,
+                                        [](int track) { RunTrackAction(nullptr, kActionGoTo, track); }};
     for (size_t door = 0; door < std::size(doors); ++door) {
         for (const POINT place : {POINT{700, 400}, kOutOfSight}) {
             SCOPED_TRACE(Format("%d at %d", int(door), place.x));
             BeginAnew();
             Report("Car1", {5000, 9000});
             Report("Car2", place);
+            ShowTrackStatusPanel(Live("Car1"));
             doors[door](Live("Car2"));
             EXPECT_EQ(SelectedTrack(), Live("Car2"));
+            EXPECT_EQ(SensorStatusTrack(), Live("Car2"));
         }
     }
 }
@@ -543,6 +569,20 @@ TEST_F(OperatorChoice, ATextThatHeHasBegunForOneVehicleGoesToNoOtherUnasked) {
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     RunTrackCommand(kSendShortMessageButton);
     ExpectOnlyCar1Got("Come back");
+
+    BeginAnew();
+    SelectTrackInList(-1);
+    TypeInto(gTrackControlsWindow, kMessageField, "Come back");
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    ShowAndPollUnit(Live("Car2"));
+    RunTicks(6);
+    toOthers.clear();
+    AnswerNextMessageBox(IDNO);
+    RunTrackCommand(kAppButton);
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    RunTrackCommand(kAppButton);
+    ExpectOnlyCar1Got("Come back");
+    EXPECT_EQ(GetDlgItemText(gTrackControlsWindow, kMessageField), "");
 }
 
 TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteOrCloseIsPressedStays) {

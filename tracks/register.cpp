@@ -31,6 +31,7 @@
 #include "tracks/controls/layout_files.h"
 #include "tracks/controls/panel_layout.h"
 #include "tracks/controls/track_commands.h"
+#include "tracks/controls/track_menu.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/drawing/map_hits.h"
@@ -104,6 +105,13 @@ void ShowMove(int track) {
     RefreshTrackInfoBox(track);
     RefreshSensorStatusPanel(track);
     RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
+}
+
+// While the histories are listed, the selection is among them.
+void SelectShownTrack(int track) {
+    if (gHistoryMode) return;
+    SelectTrackInList(track);
+    ShowTrackInPanels(track);
 }
 
 void TellWindowsTrackStopped(int track) {
@@ -228,10 +236,7 @@ void RegisterTracks() {
                       .stopped = TellWindowsTrackStopped,
                       .moved = ShowMove,
                       .regionsChecked = RefreshStillInAlertsRow,
-                      .chosen =
-                          [](int track) {
-                              if (!gHistoryMode) SelectTrackInList(track);
-                          },
+                      .chosen = SelectShownTrack,
                       .discarding = ReleaseHistoryFiles,
                       .outOfMemory = TellNoMemoryForTrack};
     WhenTrackRenamed(MoveFilesOfRenamed);

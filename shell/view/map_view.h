@@ -23,7 +23,7 @@ void RecentreReferenceMap(int32_t lat, int32_t lon);
 void RedrawBothMaps();
 
 // The operator marks a place by a click or by going there. The program does it for what arrives by itself and for what
-// others ask: that selects nothing, changes nothing in open windows, and nothing there is deleted without a question.
+// others ask: that changes nothing in open windows, and nothing there is deleted without a question.
 enum class MarkedBy { Operator, Program };
 inline MarkedBy gMarkedBy = MarkedBy::Operator;
 

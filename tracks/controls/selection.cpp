@@ -14,6 +14,7 @@
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
@@ -79,7 +80,7 @@ void ShowLiveTrackInOpenWindows(int track) {
 
 void ShowSelected() {
     const int track = SelectedTrack();
-    if (gAddressee >= 0 && !gHistoryMode) gAddressee = track;
+    if (!gHistoryMode && !GetDlgItemText(gTrackControlsWindow, kMessageField).empty()) gAddressee = track;
     TellPlugins(track);
     if (!IsTrack(track)) return;
     SetDlgItemText(FindDialog("ROUTEPLANNINGDISPLAY"), kDirectionsTrackName, gTracks[track].name);

@@ -123,11 +123,14 @@ void SendCrystalQueryAtMark() {
 
 }  // namespace
 
-void SelectTrackAtMarkInPanels() {
-    const int track = FindTrackAtMark(TrackFilter::OnLine);
-    if (track < 0) return;
+void ShowTrackInPanels(int track) {
+    if (!IsTrack(track) || !gTrackActivity[track].IsOnLine()) return;
     if (gSensorStatusPanel) ShowTrackStatusPanel(track);
     ShowTrackInStatusWindow(track);
+}
+
+void SelectTrackAtMarkInPanels() {
+    ShowTrackInPanels(FindTrackAtMark(TrackFilter::OnLine));
 }
 
 bool RequestUpdateOfTrackAtMark() {

@@ -13,5 +13,6 @@ void SelectLoneTrackAtMark();
 // Asks the gateway where the track at the marked point is now. False when there is none.
 bool RequestUpdateOfTrackAtMark();
 
-// Makes the open track windows show the track at the marked point.
+// Makes the open status windows show the track, or that at the marked point, if it is on line.
+void ShowTrackInPanels(int track);
 void SelectTrackAtMarkInPanels();

@@ -20,10 +20,10 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/hidden_area.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
@@ -344,7 +344,7 @@ void BlinkRadiusEvents() {
     ReleaseDC(gMainWindow, dc);
 }
 
-bool ShowNearestTrack() {
+void ShowNearestTrack() {
     const PositionFix mark{0, gMapCentreLat, gMapCentreLon};
     int nearest = -1, shortest = INT32_MAX;
     for (int track = 0; track < gTrackCount; ++track) {
@@ -354,9 +354,5 @@ bool ShowNearestTrack() {
         nearest = track;
         shortest = metres;
     }
-    if (nearest < 0) return false;
-    const PositionFix fix = gTrackActivity[nearest].CurrentFix();
-    ShowMapPoint(fix.latitude, fix.longitude);
-    gTrackListener.chosen(nearest);
-    return true;
+    ShowTrackOnMap(nearest);
 }

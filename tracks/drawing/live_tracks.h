@@ -28,8 +28,8 @@ void DrawRadiusCircles(HDC dc);
 // One blink step of the circles' centres and of the tracks inside them.
 void BlinkRadiusEvents();
 
-// Brings the map to the live track nearest to the marked point; false when there is none.
-bool ShowNearestTrack();
+// Shows the live track nearest to the marked point, if there is any.
+void ShowNearestTrack();
 
 // Whether the open line diagram keeps the vehicle off the map, as one of another line.
 inline bool (*gIsHiddenByLineFilter)(int track) = nullptr;

@@ -14,7 +14,6 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/subclass.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
@@ -160,16 +159,10 @@ void StartAndShow(int track) {
     ShowChange(track);
 }
 
-void CentreOnTrack(int track) {
-    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    RecentreMap(fix.latitude, fix.longitude);
-}
-
 void FollowTrack(int track) {
     ChangeFollowedTrack(track);
     if (!gTrackActivity[track].IsActive()) StartAndShow(track);
-    CentreOnTrack(track);
+    CentreMapOnTrack(track);
     SendMessage(gSensorStatusPanel, kShowTrackMessage, track);
 }
 
@@ -249,8 +242,8 @@ void RunTrackAction(HWND window, int button, int track) {
         case kActionStart: return StartAndShow(track);
         case kActionStop: return Stop(track);
         case kActionFollow: return FollowTrack(track);
-        case kActionBackToFollowed: return CentreOnTrack(gFollowedTrack);
-        case kActionGoTo: return CentreOnTrack(track);
+        case kActionBackToFollowed: return CentreMapOnTrack(gFollowedTrack);
+        case kActionGoTo: return CentreMapOnTrack(track);
         case kActionReplay: return Replay(track);
         case kActionStatus: return ShowTrackStatusPanel(track);
         case kActionControl: return OpenTrackControl(window, track);

@@ -70,10 +70,13 @@ std::string TypedText() {
 bool IsMeantFor(int track) {
     if (gAddressee < 0 || gAddressee == track) return true;
     const std::string question = Format(Translate("Send this text to %s?"), gTracks[track].name);
-    const bool agrees = MessageBox(gMainWindow, question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
-    if (!agrees || SelectedTrack() != track) return false;  // the vehicle may have gone meanwhile, or the session ended
-    gAddressee = track;
-    return true;
+    return MessageBox(gMainWindow, question, "", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES &&
+           SelectedTrack() == track;  // the session may have ended meanwhile
+}
+
+// What has been sent would stand in front of the next text.
+void EmptyTextField() {
+    SetDlgItemText(gTrackControlsWindow, kMessageField, "");
 }
 
 void SendDemoPosition(int track) {
@@ -129,12 +132,14 @@ void CommandBySatellite(int track) {
     OpenInMarSatMonitor(gMainWindow, track, int(item));
 }
 
+// "Message to all": whoever hears it is meant.
 void BroadcastText(int track) {
     constexpr size_t kLength = 32;
-    if (TypedText().empty() || !FitsInMessage(TypedText(), kLength - kUnitMessageHead - 1)) return;
+    const std::string text = TypedText();
+    if (text.empty() || !FitsInMessage(text, kLength - kUnitMessageHead - 1)) return;
     UnitMessage message = BlankUnitMessage(kGroupTextType, kLength);
-    PutBytes(message, kUnitMessageHead, ConvertToDisplayOrder(TypedText()));
-    SendNow(track, message);
+    PutBytes(message, kUnitMessageHead, ConvertToDisplayOrder(text));
+    if (SendNow(track, message)) EmptyTextField();
 }
 
 void SendShortMessage(int track) {
@@ -143,14 +148,15 @@ void SendShortMessage(int track) {
     QueueTextMessage(track, BuildOneLineMessage(text));
     RelayTextToClients(gTracks[track].name, text);
     SendBaseMessageToDb(track, text);
-    SetDlgItemText(gTrackControlsWindow, kMessageField, "");
+    EmptyTextField();
 }
 
 void SendToApplication(int track) {
-    if (!TypedText().empty()) {
-        if (IsMeantFor(track)) QueuePacketRelayText(track, TypedText());
-    } else if (!FindDialog("APP")) {
-        CreateRegisteredDialog("APP", gMainWindow, track);
+    if (TypedText().empty()) {
+        if (!FindDialog("APP")) CreateRegisteredDialog("APP", gMainWindow, track);
+    } else if (IsMeantFor(track)) {
+        QueuePacketRelayText(track, TypedText());
+        EmptyTextField();
     }
 }
 

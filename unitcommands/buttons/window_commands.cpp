@@ -122,6 +122,7 @@ void SendToAllApplications(int) {
     if (!text.empty())
         PickUnits(gMainWindow, {.name = "BROADCASTAPP", .ackType = kPacketRelayType, .send = send, .sent = [] {
                                     gAppBroadcastFlag = true;
+                                    SetDlgItemText(gTrackControlsWindow, kMessageField, "");
                                 }});
     if (gGatewayLoggedIn) Open("APP", Single);
 }
