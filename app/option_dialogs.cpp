@@ -161,8 +161,6 @@ bool StoreTimeFormat(HWND dialog) {
 // TEMPERATURETEXT
 
 constexpr int kSensorNameFields[] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
-constexpr char kSensorNamesFile[] = "temperature.text";
-constexpr size_t kSensorNameSize = 30;
 
 std::string gSensorNamesShown;  // the file as the dialog has it
 
@@ -170,8 +168,8 @@ bool MergeSensorNames(const std::string& file, const FileVersions& versions, Dis
     return MergeCutFile(file, versions, disputes, [](const std::string& names) {
         std::vector<FilePart> parts;
         for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
-            std::string name = names.substr(std::min(sensor * kSensorNameSize, names.size()), kSensorNameSize);
-            name.resize(kSensorNameSize);
+            std::string name = names.substr(std::min(sensor * kSensorNameField, names.size()), kSensorNameField);
+            name.resize(kSensorNameField);
             parts.push_back({std::to_string(sensor + 1), name});
         }
         return parts;
@@ -179,25 +177,22 @@ bool MergeSensorNames(const std::string& file, const FileVersions& versions, Dis
 }
 
 void FillSensorNames(HWND dialog) {
-    if (!MayChangeServerFile(kSensorNamesFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
-    gSensorNamesShown = ReadWholeFile(kSensorNamesFile).value_or("");
+    if (!MayChangeServerFile(kTemperatureTextFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
+    gSensorNamesShown = ReadWholeFile(kTemperatureTextFile).value_or("");
     for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
-        SendDlgItemMessage(dialog, kSensorNameFields[sensor], EM_LIMITTEXT, kSensorNameSize - 1);
+        SendDlgItemMessage(dialog, kSensorNameFields[sensor], EM_LIMITTEXT, kSensorNameField - 1);
         SetDlgItemText(dialog, kSensorNameFields[sensor], gTemperatureNames[sensor]);
     }
 }
 
 bool StoreSensorNames(HWND dialog) {
-    if (!MayChangeServerFile(kSensorNamesFile, dialog)) return false;
+    if (!MayChangeServerFile(kTemperatureTextFile, dialog)) return false;
     auto names = gTemperatureNames;
-    std::string block(names.size() * kSensorNameSize, '\0');
-    for (size_t sensor = 0; sensor < names.size(); ++sensor) {
+    for (size_t sensor = 0; sensor < names.size(); ++sensor)
         names[sensor] = GetDlgItemText(dialog, kSensorNameFields[sensor]);
-        SetFieldText(&block[sensor * kSensorNameSize], kSensorNameSize, names[sensor]);
-    }
-    MarkServerFileEdited(kSensorNamesFile, gSensorNamesShown);
-    if (!ReplaceFile(kSensorNamesFile, block)) {
-        ComplainNotWritten(dialog, kSensorNamesFile);
+    MarkServerFileEdited(kTemperatureTextFile, gSensorNamesShown);
+    if (!WriteTemperatureText(names)) {
+        ComplainNotWritten(dialog, kTemperatureTextFile);
         return false;
     }
     gTemperatureNames = names;
@@ -250,7 +245,7 @@ void RegisterOptionDialogs() {
         "LANDTHRESH",
         OptionDialogProc<FillThresholds<kLandmarks, kLandmarkNames>, StoreThresholds<kLandmarks, kLandmarkNames>>);
     RegisterDialog("TIMEFMT", OptionDialogProc<FillTimeFormat, StoreTimeFormat>);
-    SetServerFileMerger(kSensorNamesFile, MergeSensorNames);
+    SetServerFileMerger(kTemperatureTextFile, MergeSensorNames);
     RegisterDialog("TEMPERATURETEXT", OptionDialogProc<FillSensorNames, StoreSensorNames, Fields::Text>);
     RegisterDialog("REPLAYDISP",
                    OptionDialogProc<FillDisplayFlags<gReplayDisplayFlags>, StoreDisplayFlags<gReplayDisplayFlags>>);

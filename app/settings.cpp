@@ -7,6 +7,7 @@
 
 #include "alerts/regions/sets.h"
 #include "app/register.h"
+#include "app/users.h"
 #include "base/byte_reader.h"
 #include "base/geo/angles.h"
 #include "gateway/files/unsent.h"
@@ -111,11 +112,6 @@ void TakeUpChangesSinceLoss() {
     MarkServerFileChanged(kSettingsFile);
     ReplaceFile(kSettingsFile, MergeSettings(before, now, stored.empty() ? before : stored));
     if (!areOptionsChanged) QueueFileUpload(kSettingsFile);  // the place of a window is kept without a question
-}
-
-void ReadOwnRadioId() {
-    const std::string bytes = ReadWholeFile("vhfiduser").value_or("");
-    gOwnRadioId = bytes.size() >= 2 ? ByteReader(bytes).U16() : 1;
 }
 
 }  // namespace

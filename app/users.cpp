@@ -5,6 +5,7 @@
 #include <optional>
 #include <tuple>
 
+#include "base/byte_reader.h"
 #include "base/scan.h"
 #include "gateway/kept_work.h"
 #include "gateway/login.h"
@@ -242,15 +243,16 @@ void ManageUsers() {
 
 // VHFIDUSER
 
+constexpr char kRadioIdFile[] = "vhfiduser";
+
 void FillRadioId(HWND dialog) {
     SetDlgItemText(dialog, kRadioIdField, Format("%hd", gOwnRadioId));
 }
 
 bool StoreRadioId(HWND dialog) {
-    constexpr char kFile[] = "vhfiduser";
     Scan(GetDlgItemText(dialog, kRadioIdField), "%hd", gOwnRadioId);
-    const bool written = ReplaceFile(kFile, Format("%c%c", gOwnRadioId & 0xFF, gOwnRadioId >> 8));
-    if (!written) ComplainNotWritten(dialog, kFile);
+    const bool written = ReplaceFile(kRadioIdFile, Format("%c%c", gOwnRadioId & 0xFF, gOwnRadioId >> 8));
+    if (!written) ComplainNotWritten(dialog, kRadioIdFile);
     return written;
 }
 
@@ -263,6 +265,11 @@ INT_PTR VhfIdUserDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
 
 bool LogInStationUser() {
     return DialogBoxParam("LOGIN", gMainWindow, OptionDialogProc<OpenLogIn, LogIn, Fields::Text>) == IDOK;
+}
+
+void ReadOwnRadioId() {
+    const std::string bytes = ReadWholeFile(kRadioIdFile).value_or("");
+    gOwnRadioId = bytes.size() >= 2 ? ByteReader(bytes).U16() : 1;
 }
 
 void RegisterUsers() {

@@ -1,9 +1,9 @@
-// The readers of the organisation's tables.
+// The readers of the organisation's tables, and the writers of those that the operator changes.
 #include "model/organisation.h"
 
 #include <algorithm>
 
-#include "base/byte_reader.h"
+#include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/scan.h"
 #include "platform/file.h"
@@ -11,9 +11,7 @@
 namespace {
 
 constexpr size_t kTextField = 20;  // of territories, truck types and valid addresses
-constexpr size_t kSensorNameField = 30;
 constexpr size_t kMaxSwitchText = 79;
-constexpr uint32_t kMostExclusiveTerritories = 50;
 
 // A line "id,name".
 std::optional<NamedId> ParseNamedId(const std::string& line) {
@@ -78,9 +76,15 @@ void ReadStatusColours() {
 }
 
 void ReadTemperatureText() {
-    const std::string bytes = ReadWholeFile("temperature.text").value_or("");
+    const std::string bytes = ReadWholeFile(kTemperatureTextFile).value_or("");
     ByteReader reader(bytes);
     for (std::string& name : gTemperatureNames) name = ReadField(reader, kSensorNameField);
+}
+
+bool WriteTemperatureText(const std::array<std::string, 7>& names) {
+    ByteWriter file;
+    for (const std::string& name : names) file.Text(name, kSensorNameField);
+    return ReplaceFile(kTemperatureTextFile, AsText(file.bytes));
 }
 
 void ReadEventManagement() {
@@ -89,15 +93,25 @@ void ReadEventManagement() {
 }
 
 void ReadExclusiveTracks() {
-    const std::string bytes = ReadWholeFile("tracks.info").value_or("");
+    const std::string bytes = ReadWholeFile(kExclusiveTracksFile).value_or("");
     ByteReader reader(bytes);
     gExclusiveTracks = {};
     const uint32_t count = reader.U32();
-    for (uint32_t i = 0; i < kMostExclusiveTerritories; ++i) {
+    for (size_t i = 0; i < kMostExclusiveTerritories; ++i) {
         const std::string name = ReadField(reader, kTextField);
         if (i < count && reader.Ok()) gExclusiveTracks.territories.push_back(name);
     }
     gExclusiveTracks.locationOnlyOnDuty = reader.U8() != 0;
+}
+
+bool WriteExclusiveTracks() {
+    std::vector<std::string> names = gExclusiveTracks.territories;
+    ByteWriter file;
+    file.U32(names.size());
+    names.resize(kMostExclusiveTerritories);
+    for (const std::string& name : names) file.Text(name, kTextField);
+    file.U8(gExclusiveTracks.locationOnlyOnDuty);
+    return ReplaceFile(kExclusiveTracksFile, AsText(file.bytes));
 }
 
 void ReadSwitchTexts() {

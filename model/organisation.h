@@ -55,7 +55,9 @@ inline std::vector<ValidIpRecord> gValidIps;
 // The colours of the ten vehicle states, red in the low byte.
 inline std::array<uint32_t, 10> gStatusColours{};
 
-// The organisation's names of the temperature sensors ("temperature.text"), at most 29 characters each.
+// The organisation's names of the temperature sensors.
+constexpr char kTemperatureTextFile[] = "temperature.text";
+constexpr size_t kSensorNameField = 30;  // a NUL ends each
 inline std::array<std::string, 7> gTemperatureNames;
 
 // What an input of a unit is called: entry 2i when input i + 1 is on, entry 2i + 1 when it is off. They outlast the
@@ -82,9 +84,11 @@ constexpr auto kUntoldEventManagement = [] {
 inline std::array<uint8_t, 32> gEventManagement = kUntoldEventManagement;
 inline uint8_t& gEmergencyOptions = gEventManagement[kEmergencyByte];
 
-// "tracks.info": the territories whose tracks this operator follows exclusively.
+// The territories whose tracks this operator follows exclusively.
+constexpr char kExclusiveTracksFile[] = "tracks.info";
+constexpr size_t kMostExclusiveTerritories = 50;
 struct ExclusiveTracks {
-    std::vector<std::string> territories;  // at most 50
+    std::vector<std::string> territories;
     bool locationOnlyOnDuty = false;
 };
 
@@ -98,6 +102,10 @@ void ReadStatusColours();
 void ReadTemperatureText();
 void ReadEventManagement();
 void ReadExclusiveTracks();
+
+// False when the file could not be written.
+bool WriteTemperatureText(const std::array<std::string, 7>& names);
+bool WriteExclusiveTracks();
 
 // Without the file the inputs get plain numbered texts.
 void ReadSwitchTexts();

@@ -222,7 +222,7 @@ void RegisterPanels() {
     for (const char* file : {"Areas8", "Areas16", "Areas24", "Areas32"}) SetServerFileReader(file, ReloadAreaNames);
     SetServerFileReader("Territor", TakeTerritories);
     SetServerFileReader("Trucktyp", TakeTruckTypes);
-    SetServerFileReader("tracks.info", [] {
+    SetServerFileReader(kExclusiveTracksFile, [] {
         if (!gUserIsAdmin) ReadExclusiveTracks();  // an administrator chooses anew
     });
 }

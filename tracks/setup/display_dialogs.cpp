@@ -1,7 +1,6 @@
 // What the labels of the tracks say, what the track list shows, and whose tracks this station follows.
 #include <utility>
 
-#include "base/byte_writer.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
 #include "model/language.h"
@@ -130,13 +129,11 @@ INT_PTR TrackListConfigureDialogProc(HWND dialog, UINT message, WPARAM wParam, L
 // EXCLUSIVETRACKS
 
 constexpr int kTerritoryList = 155, kOnDutyBox = 452, kResetButton = 390, kTextNotStored = 726;
-constexpr char kExclusiveFile[] = "tracks.info";
-constexpr size_t kMostTerritories = 50, kTerritoryField = 20;
 
 std::string gExclusiveShown;  // the file as the dialog has it
 
 void FillExclusive(HWND dialog) {
-    gExclusiveShown = ReadWholeFile(kExclusiveFile).value_or("");
+    gExclusiveShown = ReadWholeFile(kExclusiveTracksFile).value_or("");
     CheckDlgButton(dialog, kOnDutyBox, gExclusiveTracks.locationOnlyOnDuty);
     for (const Territory& territory : gTerritories) {
         const LRESULT row = SendDlgItemMessage(dialog, kTerritoryList, LB_ADDSTRING, 0, territory.name);
@@ -146,25 +143,20 @@ void FillExclusive(HWND dialog) {
 }
 
 bool StoreExclusive(HWND dialog) {
-    if (!IsDlgButtonChecked(dialog, kOnDutyBox) || !MayChangeServerFile(kExclusiveFile, dialog)) return false;
+    if (!IsDlgButtonChecked(dialog, kOnDutyBox) || !MayChangeServerFile(kExclusiveTracksFile, dialog)) return false;
     const HWND list = GetDlgItem(dialog, kTerritoryList);
     std::vector<std::string> names;
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row)
         if (SendMessage(list, LB_GETSEL, row) > 0) names.push_back(GetItemText(list, row));
-    if (names.size() > kMostTerritories) {
-        MessageBox(dialog, Format(Translate("Choose at most %d territories."), kMostTerritories), "", MB_ICONWARNING);
+    if (names.size() > kMostExclusiveTerritories) {
+        MessageBox(dialog, Format(Translate("Choose at most %d territories."), kMostExclusiveTerritories), "",
+                   MB_ICONWARNING);
         return false;
     }
     gExclusiveTracks = {names, true};
     ClaimExclusiveTracks();
-
-    ByteWriter record;
-    record.U32(names.size());
-    names.resize(kMostTerritories);
-    for (const std::string& name : names) record.Text(name, kTerritoryField);
-    record.U8(true);
-    MarkServerFileEdited(kExclusiveFile, gExclusiveShown);
-    const bool written = ReplaceFile(kExclusiveFile, AsText(record.bytes));
+    MarkServerFileEdited(kExclusiveTracksFile, gExclusiveShown);
+    const bool written = WriteExclusiveTracks();
     if (!written) MessageBox(dialog, LoadResString(kTextNotStored), "", MB_ICONERROR);
     RedrawMap();
     return written;
