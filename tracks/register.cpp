@@ -178,7 +178,7 @@ void RegisterPanels() {
     SetStep(PanelStep::EndReplays, EndReplays);
     SetStep(PanelStep::AddHistories, [] { ShowFetchedHistory(""); });
     SetStep(PanelStep::PlaceButtons, LayoutTrackControlButtons);
-    SetStep(PanelStep::LayOutPanels, [] { LayoutMapPanels(); });
+    SetStep(PanelStep::LayOutPanels, [] { LayoutMapPanels(MiddleOfMap()); });
     SetStep(PanelStep::ListByArea, ListVehiclesByArea);
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);

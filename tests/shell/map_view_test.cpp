@@ -21,6 +21,7 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
+#include "tracks/list/panel.h"
 
 namespace {
 
@@ -163,6 +164,24 @@ TEST(MapView, AZoomDoesNotUndoAPan) {
         const GeoPoint middle = PlaceAt(gViewWidth / 2, gViewHeight / 2);
         ClickItem(gToolBarWindow, kToolZoomOut);
         EXPECT_TRUE(IsInTheMiddle(middle)) << key;
+    }
+}
+
+TEST(MapView, StaysWhereItIsWhenAPanelChangesItsSize) {
+    RunningProgram program;
+    Click(gMainWindow, {100, 100});
+    const GeoPoint middle = MiddleOfMap();
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"information window", [] { GiveCommand(kCmdStatusPanel); }},
+        {"history view", [] { ChooseStatusFilter(kHistoryStatusEntry); }},
+        {"live view", [] { ChooseStatusFilter(0); }},
+        {"wider list", [] { SetTrackListWidth(300); }},
+    };
+    for (const auto& [what, change] : changes) {
+        const int width = gViewWidth, height = gViewHeight;
+        change();
+        EXPECT_TRUE(gViewWidth != width || gViewHeight != height) << what;
+        EXPECT_TRUE(IsInTheMiddle(middle)) << what;
     }
 }
 
