@@ -632,6 +632,12 @@ TEST_F(OperatorChoice, EscapeGivesUpADrawingAndTheInstructionStaysUntilThen) {
     PressKey(VK_ESCAPE);
     EXPECT_TRUE(IsWindowVisible(editor));
     EXPECT_FALSE(gAlarmUserWindow);
+
+    constexpr int kPolygon = 517;
+    ClickItem(editor, kPolygon);
+    ClickItem(editor, kDraw);
+    PressKey(VK_ESCAPE);
+    EXPECT_TRUE(IsDlgButtonChecked(editor, kPolygon)) << "he may want to begin again";
 }
 
 TEST_F(OperatorChoice, AClickThatDrawsDoesNothingElse) {

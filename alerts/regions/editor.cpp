@@ -180,6 +180,7 @@ void StartDrawing(HWND dialog) {
     const ShapeTool& tool = ChosenTool(dialog);
     const AlertRegion& region = gDraft->region;
     gLastShape = tool.shape;
+    if (region.points.empty()) gDraft->region.record.shape = tool.shape;  // also if he gives up now
     ShowWindow(dialog, SW_HIDE);
     BeginMouseTool(tool.tool, dialog, LoadCursor(tool.cursor));
     if (tool.shape == 'P' && region.record.shape == 'P') ResumePolygonAtNearestEdge(region.points);

@@ -26,7 +26,7 @@ namespace {
 constexpr int kRegionList = 155, kDeleteButton = 144;
 
 bool Ask(HWND owner, const char* question, const AlertRegion& region, UINT style = 0) {
-    return MessageBox(owner, Format(Translate(question), region.ShownName()), Translate("Alert Region"),
+    return MessageBox(owner, Format(Translate(question), RegionLabel(region)), Translate("Alert Region"),
                       MB_YESNO | MB_ICONQUESTION | style) == IDYES;
 }
 

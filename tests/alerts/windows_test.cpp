@@ -221,11 +221,12 @@ TEST(RegionEditor, TakesUpWhatHasHappenedToTheRegionMeanwhileOrAsks) {
     AnswerNextMessageBox(IDYES);
     ClickItem(editor, IDOK);
     EXPECT_TRUE(FindAlertRegionByName("Yard"));
+    const std::string edit = "Edit the region \"Yard\"?";  // as the map calls it, and not by its display name
     const std::string deleted = "Yard has been deleted meanwhile. Store it again?";
-    EXPECT_EQ(MessageBoxTexts(),
-              (Texts{"Edit the region \"Yard\"?", "Edit the region \"Theirs\"?",
-                     "Yard has been changed meanwhile. Replace it by what you see here?\n\nYard: Display name",
-                     "Edit the region \"Ours\"?", "Edit the region \"Ours\"?", deleted, deleted}));
+    EXPECT_EQ(
+        MessageBoxTexts(),
+        (Texts{edit, edit, "Yard has been changed meanwhile. Replace it by what you see here?\n\nYard: Display name",
+               edit, edit, deleted, deleted}));
 }
 
 TEST(RegionEditor, ReplacesNoNamesakeInAnotherSet) {
