@@ -145,6 +145,7 @@ HWND SetFocus(HWND window);
 HWND GetFocus();
 HWND SetActiveWindow(HWND window);
 HWND GetActiveWindow();
+HWND GetForegroundWindow();  // the active one, or null while the user is in another program
 bool SetForegroundWindow(HWND window);
 void FlashWindow(HWND window);
 // Where the keyboard was before the last click, which may have moved it to another window. Where it is now, when the

@@ -130,6 +130,11 @@ HWND GetActiveWindow() {
     return gActive;
 }
 
+HWND GetForegroundWindow() {
+    // Without a screen there is no other program.
+    return QApplication::activeWindow() || QGuiApplication::platformName() == "offscreen" ? gActive : nullptr;
+}
+
 bool SetForegroundWindow(HWND window) {
     const WindowRef root = RootOf(window);
     if (!root) return false;

@@ -120,13 +120,13 @@ void CreatePostItOver(const std::string& text, HWND anchor) {
 }  // namespace
 
 void ShowPostItMessage(const std::string& text, HWND anchor) {
-    HWND active = GetActiveWindow();
+    HWND active = GetForegroundWindow();
     while (active && active != gMainWindow) active = GetParent(active);
     if (active) CreatePostItOver(text, anchor);
 }
 
 void DestroyOrphanedPostIt() {
-    if (gPostItWindow && !IsWindowVisible(gPostItAnchor)) DestroyPostIt();
+    if (gPostItWindow && !(IsWindowVisible(gPostItAnchor) && GetForegroundWindow())) DestroyPostIt();
 }
 
 void DestroyPostIt() {

@@ -13,7 +13,7 @@ inline HWND gTrackSpeedWindow{};
 void ShowPostItMessage(const std::string& text, HWND anchor);
 
 void DestroyPostIt();
-void DestroyOrphanedPostIt();  // when what it explains is gone
+void DestroyOrphanedPostIt();  // when what it explains is gone, or the operator is in another program
 
 // A post-it above the control, unless that has one already.
 void ShowHelpFor(HWND control, const std::string& text);

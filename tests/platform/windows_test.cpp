@@ -382,7 +382,7 @@ TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
     EXPECT_TRUE(RunUntil(fillsTheScreen));
     ShowWindow(main, SW_MINIMIZE);
     Settle();
-    EXPECT_TRUE(RunUntil([&] { return IsIconic(main); }));
+    EXPECT_TRUE(RunUntil([&] { return IsIconic(main) && !GetForegroundWindow(); }));
     ShowWindow(main, SW_RESTORE);
     Settle();
     EXPECT_TRUE(RunUntil(fillsTheScreen));
