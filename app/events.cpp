@@ -53,6 +53,7 @@
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
 #include "tracks/locations/still_in_alerts.h"
+#include "tracks/replay/replay.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
@@ -147,6 +148,7 @@ void OnTick() {
 void OnSecond() {
     RefreshTicketWindow();
     DestroyTrackSpeedWindow();
+    DockReplayWindow();  // the notice of a lost link comes and goes
     CountAdherenceSecond();
 }
 

@@ -43,13 +43,16 @@ void ClearLinkLoss() {
     RedrawMap();
 }
 
-void DrawLinkLoss(HDC dc, const RECT&) {
+int LinkLossHeight() {
     const auto& [headline, progress] = gLinkLossNotice;
-    if (headline.empty()) return;
-    const int height = 2 * kPadding + kHeadlineHeight + (progress.empty() ? 0 : kProgressHeight);
-    FillSolidRect(dc, {0, 0, gViewWidth, height}, kAlarmRed);
+    return headline.empty() ? 0 : 2 * kPadding + kHeadlineHeight + (progress.empty() ? 0 : kProgressHeight);
+}
+
+void DrawLinkLoss(HDC dc, const RECT&) {
+    if (LinkLossHeight() == 0) return;
+    FillSolidRect(dc, {0, 0, gViewWidth, LinkLossHeight()}, kAlarmRed);
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, RGB(255, 255, 255));
-    DrawLine(dc, headline, kPadding, kHeadlineHeight);
-    DrawLine(dc, progress, kPadding + kHeadlineHeight, kProgressHeight);
+    DrawLine(dc, gLinkLossNotice.headline, kPadding, kHeadlineHeight);
+    DrawLine(dc, gLinkLossNotice.progress, kPadding + kHeadlineHeight, kProgressHeight);
 }

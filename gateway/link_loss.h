@@ -15,5 +15,6 @@ inline LinkLossNotice gLinkLossNotice;
 void ShowLinkLoss(const std::string& text);
 void ShowLinkLossProgress(const std::string& text);
 void ClearLinkLoss();
+int LinkLossHeight();  // of the band; 0 while there is none
 
 void DrawLinkLoss(HDC dc, const RECT& update);

@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/link_loss.h"
 #include "model/options.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
@@ -96,6 +97,23 @@ TEST_F(Replay, StepsShowTheRecordAndTheWayTravelled) {
     ClickItem(dialog, kRewindButton);
     EXPECT_EQ(GetDlgItemText(gReplayWindow, kTravelled), "0.00;KM");
     EXPECT_FALSE(IsEnabled(kRewindButton));
+}
+
+TEST_F(Replay, TheReadoutLeavesTheNoticeOfALostLinkInSight) {
+    const auto top = [] {
+        POINT corner{};
+        ClientToScreen(gMainWindow, &corner);
+        return ScreenRectOf(gReplayWindow).top - corner.y;
+    };
+    ClickItem(dialog, kForwardButton);
+    EXPECT_EQ(top(), 0);
+    ShowLinkLoss("Logged off");
+    ShowLinkLossProgress("Retrying");
+    RunFor(1500);
+    EXPECT_EQ(top(), LinkLossHeight());
+    ClearLinkLoss();
+    RunFor(1500);
+    EXPECT_EQ(top(), 0);
 }
 
 TEST_F(Replay, StepsLeaveWhatAFullPaintWouldShow) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/scan.h"
+#include "gateway/link_loss.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/lifetime.h"
@@ -58,8 +59,8 @@ void OpenReplayWindow(int track) {
 void DockReplayWindow() {
     RECT own{};
     if (!GetWindowRect(gReplayWindow, &own)) return;
-    MoveWindow(gReplayWindow, 0, gDockedLow ? gViewHeight - RectHeight(own) : 0, std::min(gFullWidth, gViewWidth),
-               RectHeight(own));
+    MoveWindow(gReplayWindow, 0, gDockedLow ? gViewHeight - RectHeight(own) : LinkLossHeight(),
+               std::min(gFullWidth, gViewWidth), RectHeight(own));
 }
 
 void FillReplayWindow(int track, const PositionFix& fix) {

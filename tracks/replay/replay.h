@@ -52,7 +52,7 @@ void FillReplayStatus(HWND panel, int track);
 // Opens the readout of the replayed record unless it is open.
 void OpenReplayWindow(int track);
 
-// Puts the readout, when it is open, along the top or the bottom edge of the map.
+// Puts the readout, when it is open, along the top or the bottom edge of the map, and below the notice of a lost link.
 void DockReplayWindow();
 
 // Closes the replay windows and takes the replayed tracks off line.
