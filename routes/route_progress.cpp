@@ -21,7 +21,6 @@
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
-#include "routes/schedules/line_schedule.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/view/main_map.h"
@@ -188,10 +187,8 @@ bool IsOfEarlierRun(int track, uint32_t time) {
 // A bus that has not left may be started again, for the same run.
 void ResetRouteProgress(TrackActivity& activity) {
     RunTimes& runs = activity.runs;
-    if (runs.begun != 0 && std::ranges::max(activity.routeTravelled) >= kUnderWayMetres) {
+    if (runs.begun != 0 && std::ranges::max(activity.routeTravelled) >= kUnderWayMetres)
         runs.ended = std::exchange(runs.begun, 0);
-        ReadLineNextDepartures(activity.routeName);  // one that was driven before its time is not waited for
-    }
     activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
     activity.routeSegment = activity.routeTravelled = {};
     activity.routeProgress = 0;

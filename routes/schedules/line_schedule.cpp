@@ -44,14 +44,12 @@ void CheckScheduleRules(LineDirection& way, const std::string& route, const Sche
     }
 }
 
-// The vehicle has neither left for it or a later run, nor ended one of these. A later one of the future is from a clock
-// that was wrong.
+// The vehicle has neither left for it or a later run, nor ended one of these. One of the future is from a clock that
+// was wrong, or has ended early: that may have been an extra trip.
 bool IsExpected(int track, const ScheduledRun& run) {
-    const auto isBehind = [start = run.Start()](int64_t done) {
-        return start == done || (start < done && done <= LocalClockNow());
-    };
     const RunTimes& runs = gTrackActivity[track].runs;
-    return !isBehind(runs.left) && !isBehind(runs.ended);
+    const auto isBehind = [start = run.Start()](int64_t done) { return start <= done && done <= LocalClockNow(); };
+    return run.Start() != runs.left && !isBehind(runs.left) && !isBehind(runs.ended);
 }
 
 bool StoreRuns(const std::string& route, const std::string& text) {

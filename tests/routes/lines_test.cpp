@@ -482,10 +482,32 @@ TEST_P(EarlyRun, IsNotLateWhenItsTimeComesUnlikeOneThatWasStartedAndEndedInTheDe
     runs.push_back("Bus-2-08:00-08:20-1");
     if (GetParam()) WriteSchedule(kOutward, runs);
     program.WaitUntil(At(6, 59));
-    EXPECT_EQ(FindLineDirection(kOutward)->nextVehicle, "Bus-2");
+    const auto isOffered = [](const char* bus) { return gTrackActivity[Live(bus)].selection.runEnd != 0; };
+    EXPECT_EQ(std::pair(isOffered("Bus-1"), isOffered("Bus-2")), std::pair(false, true));
     for (int minute = 0; minute < 4; ++minute) program.WaitUntil(At(7, minute));
     EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
     EXPECT_TRUE(HasRouteAlert(Live("Bus-2"), kLateDepartureAlert));
+}
+
+TEST(Departures, StandOnTheBoardsThoughAnExtraTripLookedLikeTheRun) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 60;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:15-1"});
+    WriteSchedule(kHomeward, {"Bus-2-07:05-07:18-2", "Bus-1-07:20-07:35-2", "Bus-2-07:40-07:55-2"});
+    program.WaitUntil(At(6, 51));
+    program.StartAndDrive("Bus-1", kHomeward, North(2000));
+    program.WaitUntil(At(6, 58));
+    program.Event("Bus-1", kRouteEnd, kHomeward);
+    program.WaitUntil(At(7, 0));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.WaitUntil(At(7, 5));
+    program.StartAndDrive("Bus-2", kHomeward, North(2000));
+    program.WaitUntil(At(7, 14));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    EXPECT_EQ(FindLineDirection(kHomeward)->nextDeparture, At(7, 20));
+    program.WaitUntil(At(7, 22));
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
 TEST(Departures, OfTwoThatABusHasMissedTheLaterOneIsListed) {
