@@ -272,7 +272,8 @@ void MeetVehiclesAgain() {
     for (const auto& [track, name] : names) {
         if (!getsAnother(track)) continue;
         // Whoever still has the name makes room, also in another letter case, for the histories know none.
-        if (const int holder = FindVehicle(name); getsAnother(holder)) Rename(holder, Format("~%d", holder));
+        if (const int holder = FindVehicle(name); holder != track && getsAnother(holder))
+            Rename(holder, Format("~%d", holder));
         Rename(track, name);
     }
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
