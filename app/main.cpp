@@ -3,6 +3,7 @@
 
 #include "app/startup.h"
 #include "app/subsystems.h"
+#include "platform/clipboard.h"
 #include "platform/process.h"
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
@@ -18,5 +19,6 @@ int main() {
     PostOnTermination(gMainWindow, kMsgExitNow);
     const int exitCode = RunMessageLoop();
     StopApplication();
+    LeaveClipboard();
     return exitCode;
 }

@@ -10,3 +10,6 @@ bool SetClipboardBitmap(HBITMAP bitmap);
 
 // A new bitmap, or null when the clipboard holds no picture.
 HBITMAP GetClipboardBitmap();
+
+// At the end of the program: the desktop keeps what it has copied, if it has something to keep it in.
+void LeaveClipboard();

@@ -1,6 +1,5 @@
 // Edit fields of one line and of many.
 #include <QLineEdit>
-#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTextBlock>
@@ -39,32 +38,14 @@ auto CountLetters(const QString& text) {
     return std::ranges::count_if(text, [](QChar character) { return character < '0' || character > '9'; });
 }
 
-// Of what another program has copied, the user sees at once which letters the program cannot keep or send.
-QString WithKnownLetters(QString text) {
-    text.remove('\r').replace(QChar::LineSeparator, '\n').replace(QChar::ParagraphSeparator, '\n');
-    return ToQt(FromQt(text));
-}
-
-// What is copied from a table or a page often ends with its line.
-QString AsOneLine(const QString& pasted) {
-    const auto breaks = [](QChar character) { return character < ' '; };
-    QString text = WithKnownLetters(pasted);
-    while (!text.isEmpty() && breaks(text.back())) text.chop(1);
-    std::ranges::replace_if(text, breaks, ' ');
-    return text;
-}
-
 // Holds what the user types or pastes to the field's limit and style; a text that the program sets is not touched.
 class TypingRule : public QValidator {
 public:
     TypingRule(HWND window, QObject* parent) : QValidator(parent), window_(window) {}
 
-    State validate(QString& text, int& cursor) const override {
+    State validate(QString& text, int&) const override {
         const WindowRef window = Find(window_);
         if (!window || window->State<Edit>().setByProgram) return Acceptable;
-        const QString upToCursor = AsOneLine(text.left(cursor));  // where what is pasted ends
-        text = upToCursor + AsOneLine(text.mid(cursor));
-        cursor = static_cast<int>(upToCursor.size());
         // What the program has set may break the rules, but no change may make it worse.
         const QString before = ToQt(window->text);
         const bool isTooLong = text.size() > window->State<Edit>().limit && text.size() > before.size();
@@ -222,9 +203,12 @@ void OrderPage(QPlainTextEdit& page) {
 class Page : public QPlainTextEdit {
     using QPlainTextEdit::QPlainTextEdit;
 
-    void insertFromMimeData(const QMimeData* source) override {
-        if (source->hasText()) insertPlainText(WithKnownLetters(source->text()));
-        ensureCursorVisible();
+    // Else a drag of the marked text would begin, and the program stand still until it ends.
+    void mousePressEvent(QMouseEvent* event) override {
+        QTextCursor cursor = textCursor();
+        cursor.clearSelection();
+        if (event->button() == Qt::LeftButton && !(event->modifiers() & Qt::ShiftModifier)) setTextCursor(cursor);
+        QPlainTextEdit::mousePressEvent(event);
     }
 };
 
@@ -247,6 +231,7 @@ QWidget* MakePage(Window& window) {
 QWidget* platform::MakeEdit(Window& window) {
     QWidget* edit = window.Has(ES_MULTILINE) ? MakePage(window) : MakeLine(window);
     edit->setProperty("bordered", window.Has(WS_BORDER));
+    edit->setAcceptDrops(false);
     window.readText = ReadText;
     return edit;
 }

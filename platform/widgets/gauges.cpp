@@ -135,6 +135,7 @@ LRESULT platform::DefWidgetProc(HWND handle, UINT message, WPARAM wParam, LPARAM
             if (wParam >= ' ')
                 Forward(window->clientWidget, *MakeKeyEvent(QEvent::KeyPress, 0, 0, ToQt({&character, 1})));
             return 0;
+        case kTextArrived: InsertArrivedText(); return 0;
     }
     return DefWindowProc(handle, message, wParam, lParam);
 }

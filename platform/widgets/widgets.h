@@ -29,6 +29,12 @@ LRESULT DateTimeProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT DefPaintedProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT DefWidgetProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 
+// paste.cpp
+constexpr UINT kTextArrived = 0x10011;  // a message of the layer to the field where another program's text is pasted
+void WatchPasting();
+bool IsPasting();  // the user's input waits
+void InsertArrivedText();
+
 bool IsGroupBox(const Window& window);
 bool IsRadio(HWND control);
 std::vector<HWND> GroupOf(HWND control);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/testing.h"
+#include "platform/widgets/widgets.h"
 #include "platform/windowing/core.h"
 
 using namespace platform;
@@ -93,9 +94,13 @@ void QueueKey(const QKeyEvent& event) {
                        !(event.modifiers() & Qt::ControlModifier && u8(text[0]) >= ' ');
     const bool isSystemKey = event.modifiers() & Qt::AltModifier || event.key() == Qt::Key_F10;
     const UINT message = (isSystemKey ? WM_SYSKEYDOWN : WM_KEYDOWN) + (event.type() == QEvent::KeyRelease);
+    const UINT key = VirtualKey(LatinKey(event));
+    // Who presses Ctrl+V again because nothing has come yet means it once.
+    const bool pastes = MakeKeyEvent(event.type(), key, KeyBits(event.modifiers()))->matches(QKeySequence::Paste);
+    if (pastes && IsPasting()) return;
     if (EndsAltAlone(event)) QueueInput(nullptr, WM_SYSKEYDOWN, VK_F10, kFromUser, gPointer);
-    QueueInput(nullptr, message, VirtualKey(LatinKey(event)),
-               kFromUser | KeyBits(event.modifiers()) << 8 | (typed ? u8(text[0]) : 0), gPointer);
+    QueueInput(nullptr, message, key, kFromUser | KeyBits(event.modifiers()) << 8 | (typed ? u8(text[0]) : 0),
+               gPointer);
 }
 
 void QueueMouse(HWND window, const QSinglePointEvent& event) {

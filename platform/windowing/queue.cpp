@@ -14,6 +14,7 @@
 
 #include "platform/dialog.h"
 #include "platform/internal/toolkit.h"
+#include "platform/widgets/widgets.h"
 #include "platform/windowing/core.h"
 
 using namespace platform;
@@ -65,6 +66,7 @@ bool TakeQueued(std::deque<MSG>& queue, const Filter& filter, bool remove, MSG& 
 }
 
 bool TakeInput(const Filter& filter, bool remove, MSG& message) {
+    if (IsPasting()) return false;
     for (auto input = gInput.begin(); input != gInput.end(); ++input) {
         message = *input;
         SettleInput(message, false);
@@ -194,6 +196,10 @@ void platform::QueueInput(HWND window, UINT message, WPARAM wParam, u32 input, Q
 void platform::ForgetInQueue(HWND window) {
     std::erase_if(gTimers, [&](const Timer& timer) { return timer.window == window; });
     DropPostedMessages([&](const MSG& message) { return message.hwnd == window; });
+}
+
+void platform::ForgetTypedKeys() {
+    std::erase_if(gInput, [](const MSG& one) { return one.message == WM_KEYDOWN || one.message == WM_SYSKEYDOWN; });
 }
 
 void platform::SchedulePaint(Window& window) {

@@ -38,7 +38,8 @@ void InitPlatform() {
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, AskBeforeSessionEnds);
 
     ApplyLook();
-    WatchInput();
+    WatchPasting();
+    WatchInput();  // sees the events first
 
     const HCURSOR arrow = LoadCursor(IDC_ARROW);
     AddClass({kDialogClass, DialogWindowProc, CS_DBLCLKS, arrow});

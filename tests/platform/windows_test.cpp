@@ -342,6 +342,22 @@ TEST_F(Desktop, WhoTurnsToAWindowThatWaitsForAQuestionSeesThatHisKeysGoToTheQues
     MessageBox(main, "Delete all?", "Question");
 }
 
+TEST_F(Desktop, WhileAnotherProgramHoldsBackWhatItHasCopiedOnlyTheNextKeysWait) {
+    const HWND text = CreateWindow("EDIT", "", WS_CHILD | WS_VISIBLE, 0, 0, 200, 30, main);
+    SetFocus(text);
+    Settle();
+    ASSERT_EQ(std::system("echo copied | xclip -quiet -selection clipboard -i >log 2>&1 & echo $! >owner;"
+                          "until [ \"$(xclip -selection clipboard -o 2>&1)\" = copied ]; do :; done;"
+                          "kill -STOP $(cat owner)"),
+              0);
+    for (const UINT key : {'V', 'V'}) PressKey(key, MK_CONTROL);
+    PressKey('Q');
+    EXPECT_EQ(GetWindowText(text), "");
+    EXPECT_EQ(std::system("kill -CONT $(cat owner)"), 0);
+    EXPECT_TRUE(RunUntil([&] { return GetWindowText(text) == "copiedq"; }));
+    EXPECT_EQ(std::system("kill $(cat owner)"), 0);
+}
+
 TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
     const HWND list = OpenWindow(WS_POPUP | WS_CAPTION, main);
     MoveWindow(main, 50, 50, 700, 500);
