@@ -39,40 +39,40 @@ void AllowAllDatesAndTimes(QDateTimeEdit& field) {
     field.clearMaximumTime();
 }
 
-// A date and a time are typed as they stand in the field, or with other marks: "2.1.27", "18:30". What the toolkit does
-// with the digits depends on the date that was there before: no 31st could be typed in February.
+// A date and a time are typed as they stand in the field, with other marks, or with none: "2.1.27", "1830". What the
+// toolkit does with the digits depends on the date that was there before: no 31st could be typed in February.
 class DateTimeField : public QDateTimeEdit {
+public:
+    DateTimeField() { lineEdit()->setReadOnly(true); }
+
+private:
     void keyPressEvent(QKeyEvent* event) override {
-        const QString text = event->text(), selected = lineEdit()->selectedText();
-        const bool goesBack = event->key() == Qt::Key_Left || event->key() == Qt::Key_Backspace;
-        const bool moves = !event->modifiers() && (goesBack || event->key() == Qt::Key_Right);
-        if (!moves && text.isEmpty()) {
-            const QString before = lineEdit()->text();
-            QDateTimeEdit::keyPressEvent(event);
-            if (lineEdit()->text() != before) digits_.clear();  // by Delete or an arrow
-            wentOn_ = false;
-            return;
-        }
-        if (selected == lineEdit()->text()) setCurrentSectionIndex(0);
-        if (selected != sectionText(currentSection())) {
-            digits_.clear();
-            wentOn_ = false;
+        const QString text = event->text(), marked = lineEdit()->selectedText();
+        if (marked == lineEdit()->text())
+            GoTo(0);
+        else if (marked != sectionText(currentSection()))
+            typed_.clear();  // the mouse was here
+        switch (event->key()) {
+            case Qt::Key_Left: return GoTo(currentSectionIndex() - 1);
+            case Qt::Key_Right: return GoTo(currentSectionIndex() + 1);
+            case Qt::Key_Backspace:
+            case Qt::Key_Delete: return typed_.clear();
+            case Qt::Key_Up:
+            case Qt::Key_Down:
+            case Qt::Key_PageUp:
+            case Qt::Key_PageDown: typed_.clear(); return QDateTimeEdit::keyPressEvent(event);
         }
         if (!text.isEmpty() && text[0].isDigit()) return Type(text[0]);
-        // Behind a full part the field has gone on by itself.
-        if (moves ? goesBack ? digits_.isEmpty() : !std::exchange(wentOn_, false) : !digits_.isEmpty())
-            GoTo(currentSectionIndex() + (goesBack ? -1 : 1));
-        digits_.clear();
+        if (!text.isEmpty() && !typed_.isEmpty()) GoTo(currentSectionIndex() + 1);
     }
 
     void focusOutEvent(QFocusEvent* event) override {
-        digits_.clear();
-        day_ = 0;
-        wentOn_ = false;
+        typed_.clear();
         QDateTimeEdit::focusOutEvent(event);
     }
 
     void GoTo(int part) {
+        typed_.clear();
         setCurrentSectionIndex(std::clamp(part, 0, sectionCount() - 1));
         setSelectedSection(currentSection());
     }
@@ -84,36 +84,34 @@ class DateTimeField : public QDateTimeEdit {
                          : part == DaySection   ? 31
                          : part == HourSection  ? 23
                                                 : 59;
-        const int value = (digits_ + digit).toInt();
+        if (typed_.size() == (part == YearSection ? 4 : 2) || typed_.toInt() * 10 > most) {
+            GoTo(currentSectionIndex() + 1);
+            return Type(digit);
+        }
+        const int value = (typed_ + digit).toInt();
         if (value > most) return;
-        digits_ += digit;
-        Set(part, value);
+        typed_ += digit;
+        Set(part, part == YearSection && value < 100 ? 2000 + value : value);
         setSelectedSection(part);
-        wentOn_ = digits_.size() == (part == YearSection ? 4 : 2) || value * 10 > most;
-        if (!wentOn_) return;
-        digits_.clear();
-        GoTo(currentSectionIndex() + 1);
     }
 
     void Set(Section part, int value) {
-        QDate date = this->date();
-        QTime time = this->time();
+        const auto either = [&](Section one, int now) { return part == one ? value : now; };
+        const QDate date = this->date();
+        const QTime time = this->time();
         // The day may have been typed before the month that has it.
-        int day = std::min(day_, date.daysInMonth()) == date.day() ? day_ : date.day();
-        if (part == DaySection) day = day_ = value;
-        const int typedYear = value < 100 ? 2000 + value : value;
-        const int year = part == YearSection && typedYear >= minimumDate().year() ? typedYear : date.year();
-        const int month = part == MonthSection ? value : date.month();
-        if (const int days = QDate(year, month, 1).daysInMonth(); days > 0 && day > 0)
-            date = {year, month, std::min(day, days)};
-        time.setHMS(part == HourSection ? value : time.hour(), part == MinuteSection ? value : time.minute(),
-                    part == SecondSection ? value : time.second());
-        setDateTime({date, time, QTimeZone::utc()});
+        if (part == DaySection || std::min(day_, date.daysInMonth()) != date.day())
+            day_ = either(DaySection, date.day());
+        const QDate month(either(YearSection, date.year()), either(MonthSection, date.month()), 1);
+        const bool isDate = month > minimumDate() && day_ > 0;
+        setDateTime({isDate ? month.addDays(std::min(day_, month.daysInMonth()) - 1) : date,
+                     {either(HourSection, time.hour()), either(MinuteSection, time.minute()),
+                      either(SecondSection, time.second())},
+                     QTimeZone::utc()});
     }
 
-    QString digits_;  // typed so far into the selected part
-    int day_ = 0;     // as it was typed
-    bool wentOn_ = false;
+    QString typed_;  // of the selected part
+    int day_ = 0;    // as it was typed
 };
 
 }  // namespace
@@ -201,6 +199,7 @@ QWidget* platform::MakeDateTime(Window& window) {
     // Plain numbers: no hour is skipped because this machine's zone changes its clocks.
     field->setTimeSpec(Qt::UTC);
     field->setFocusPolicy(Qt::StrongFocus);  // not by the wheel
+    field->setContextMenuPolicy(Qt::NoContextMenu);
     AllowAllDatesAndTimes(*field);
     field->setDateTime(QDateTime::fromSecsSinceEpoch(CurrentUnixTime() + i64{LocalZoneOffset()}, QTimeZone::utc()));
     field->setDisplayFormat(window.Has(DTS_TIMEFORMAT) ? "HH:mm:ss" : "dd/MM/yyyy");

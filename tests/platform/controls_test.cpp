@@ -347,17 +347,20 @@ TEST(Controls, DatesAndTimesAreTypedAsTheyStand) {
         {"HH:mm:ss", "18>45", {2026, 2, 6, 28, 18, 45}},
         {"HH:mm:ss", "19<8:30", {2026, 2, 6, 28, 8, 30}},
         {"HH:mm:ss", "1x8:30", {2026, 2, 6, 28, 8, 30}},
+        {"HH:mm:ss", "0815", {2026, 2, 6, 28, 8, 15}},
+        {"HH:mm:ss", "1^8:30", {2026, 2, 6, 28, 8, 30}},
         {"dd/MM/yyyy  HH:mm:ss", "02/01/2027  18:30", {2027, 1, 6, 2, 18, 30}},
         {"dd/MM/yyyy  HH:mm:ss", "02/01/27 1830", {2027, 1, 6, 2, 18, 30}},
     };
+    const std::map<char, UINT> keys{{'>', VK_RIGHT}, {'<', VK_BACK}, {'x', VK_DELETE}, {'^', VK_UP}};
     for (const auto& [format, typed, expected] : cases) {
         SYSTEMTIME time{2026, 2, 6, 28, 9, 31};
         SendMessage(field, DTM_SETFORMAT, 0, format);
         SendMessage(field, DTM_SETSYSTEMTIME, 0, &time);
         SetFocus(field);
         for (const char letter : std::string(typed)) {
-            if (letter == '>' || letter == '<' || letter == 'x')
-                PressKey(letter == '>' ? VK_RIGHT : letter == '<' ? VK_BACK : VK_DELETE);
+            if (const auto key = keys.find(letter); key != keys.end())
+                PressKey(key->second);
             else
                 InjectText(std::string(1, letter));
             PumpMessages();
