@@ -7,8 +7,6 @@ using namespace platform;
 
 namespace {
 
-constexpr char kTypedAt[] = "typed at";  // of a message box: when a letter came that answers nothing
-
 DWORD StyleOf(HWND control) {
     return static_cast<DWORD>(GetWindowLong(control, GWL_STYLE));
 }
@@ -78,21 +76,17 @@ void MoveInGroup(HWND focus, bool previous) {
     if (next != focus && IsRadio(next)) SendMessage(next, BM_CLICK);
 }
 
-void NoteLetter(HWND box, const MSG& message) {
-    if ((message.input & 0xFF) > ' ') SetProp(box, kTypedAt, message.time);
-}
-
-// Who goes on typing when a message box opens has not read it, and the next blank would answer it.
-bool BelongsToText(HWND box, const MSG& message) {
+// Who goes on typing when a question opens has not read it, and the next letter would answer it.
+bool BelongsToText(const MSG& message) {
     constexpr DWORD kTypingPause = 1000;  // milliseconds
-    const LPARAM typedAt = GetProp(box, kTypedAt);
-    if (typedAt == 0 || message.time - static_cast<DWORD>(typedAt) >= kTypingPause) return false;
-    NoteLetter(box, message);
-    return message.wParam != VK_ESCAPE;
+    if (gTypedAt == 0 || message.time - gTypedAt >= kTypingPause || message.wParam == VK_ESCAPE) return false;
+    gTypedAt = message.time;
+    return true;
 }
 
 bool HandleKey(HWND dialog, const MSG& message) {
-    if (BelongsToText(dialog, message)) return true;
+    const bool isQuestion = GetDlgItem(dialog, kMessageBoxText);
+    if (isQuestion && BelongsToText(message)) return true;
     const LRESULT wanted = SendMessage(message.hwnd, WM_GETDLGCODE, message.wParam, &message);
     if (wanted & DLGC_WANTALLKEYS) return false;
     switch (message.wParam) {
@@ -108,14 +102,14 @@ bool HandleKey(HWND dialog, const MSG& message) {
             MoveInGroup(message.hwnd, message.wParam == VK_UP ||
                                           message.wParam == (Find(message.hwnd)->RunsFromRight() ? VK_RIGHT : VK_LEFT));
             return true;
-        case VK_RETURN: PressDefault(dialog, message.hwnd); return true;
+        case VK_RETURN:
+            gTypedAt = 0;
+            PressDefault(dialog, message.hwnd);
+            return true;
         case VK_ESCAPE: SendMessage(dialog, WM_COMMAND, IDCANCEL, GetDlgItem(dialog, IDCANCEL)); return true;
     }
     // A question is answered by a letter alone. In other dialogs a slip of the hand could lock a vehicle's engine.
-    if (!GetDlgItem(dialog, kMessageBoxText)) return false;
-    if (PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam))) return true;
-    NoteLetter(dialog, message);
-    return false;
+    return isQuestion && PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam));
 }
 
 }  // namespace

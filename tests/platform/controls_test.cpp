@@ -495,9 +495,11 @@ TEST(Controls, EscapeAndTheCloseButtonAnswerAQuestionWithNo) {
 }
 
 TEST(Controls, WhoGoesOnTypingWhenAMessageBoxOpensDoesNotAnswerIt) {
+    const HWND dialog = OpenGallery();
     StopClock();
+    TypeInto(dialog, kName, "Repl");
     WhenDialogOpens("MessageBox", [](HWND box) {
-        for (const char* word : {"Come", " now", " yes"}) {
+        for (const char* word : {"y.", " Come", " now", " yes"}) {
             InjectText(word);
             PumpMessages();
             AdvanceClock(900);
