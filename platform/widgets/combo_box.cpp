@@ -252,6 +252,7 @@ LRESULT PassToList(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
     const LRESULT result = SendMessage(combo.list, message, wParam, lParam);
     if (message == LB_SETCURSEL || message == LB_RESETCONTENT || (message == LB_SELECTSTRING && result >= 0)) {
         combo.before = Current(combo);
+        combo.markedByKey = false;
         ShowSelection(window);
     }
     if (result >= 0) KeepChoice(combo, message, static_cast<int>(message == LB_DELETESTRING ? wParam : result));

@@ -1,8 +1,9 @@
 // The menu of the text fields, and pasting what other programs have copied.
 //
 // The toolkit would stand still until such a program has handed its text over, and for many seconds when that hangs. So
-// the X server is asked here. Only the user's next keys and clicks wait for the answer: they come after the text. When it
-// never comes, or its field is gone, the keys are forgotten: an Enter would send half a text, or answer a new question.
+// the X server is asked here. Only the user's next keys and clicks wait for the answer: they come after the text. When
+// it never comes, or its field is gone, the keys are forgotten: an Enter would send half a text, or answer a new
+// question.
 #include <xcb/xcb.h>
 
 #include <QAbstractNativeEventFilter>

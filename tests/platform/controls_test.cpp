@@ -234,9 +234,16 @@ TEST(Controls, TabTakesTheRowThatTheKeysHaveMarkedInAnOpenList) {
     const HWND dialog = OpenGallery(), choice = GetDlgItem(dialog, kChoice);
     ChooseRow(dialog, kChoice, 2);
     // Whatever else closes the list chooses nothing: there are lists that send orders.
-    const std::function<void()> ends[] = {[] { PressKey(VK_ESCAPE); }, [&] { ClickItem(dialog, IDOK); },
+    const auto chooseForUser = [&] {
+        SendMessage(choice, CB_SETCURSEL, 2);
+        PressKey(VK_TAB);
+    };
+    const std::function<void()> ends[] = {[] { PressKey(VK_ESCAPE); },
+                                          [&] { ClickItem(dialog, IDOK); },
+                                          chooseForUser,
                                           [&] { SetFocus(GetDlgItem(dialog, kName)); },
-                                          [&] { MessageBox(dialog, "An alarm", "", MB_OK); }, [] { PressKey(VK_TAB); }};
+                                          [&] { MessageBox(dialog, "An alarm", "", MB_OK); },
+                                          [] { PressKey(VK_TAB); }};
     for (const auto& end : ends) {
         EXPECT_EQ(SendMessage(choice, CB_GETCURSEL), 2);
         EXPECT_EQ(Count(kChoice, CBN_SELCHANGE), 1);
