@@ -465,6 +465,19 @@ TEST_F(OperatorChoice, GoToLeadsToTheAlarmThatHasComeSince) {
     }
 }
 
+TEST_F(OperatorChoice, GoToLeadsToANewAlarmAlsoFromOneWithoutAPlace) {
+    constexpr int kAlarmList = 155;
+    const PositionFix place = FixAtPixel(500, 400, 0);
+    AddEventWarning("Car1", "PANIC", CurrentUnixTime(), {});
+    const HWND window = FindDialog("EMERGENCYEVENT");
+    ChooseRow(window, kAlarmList, 0);
+    ClickItem(window, kGoToAlarmButton);
+    AdvanceClock(1000);
+    AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {place.latitude, place.longitude});
+    ClickItem(window, kGoToAlarmButton);
+    EXPECT_EQ(SelectedTrack(), Live("Car2"));
+}
+
 TEST_F(OperatorChoice, NoAlarmIsDeletedThatHeCannotSee) {
     constexpr int kAlarmList = 155, kDelete = 144;
     for (int alarm = 0; alarm < 9; ++alarm) {
@@ -596,6 +609,10 @@ TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteOrCloseIsPressedStays) {
     AdvanceClock(5000);
     ClickItem(window, kDelete);
     EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 1u);
+
+    AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
+    for (int press = 0; press < 9; ++press, AdvanceClock(300)) ClickItem(window, kDelete);
+    EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 2u) << "he is emptying the list";
 }
 
 TEST_F(OperatorChoice, LettersTypedIntoAFieldGiveNoCommands) {

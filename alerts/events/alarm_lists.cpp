@@ -76,7 +76,11 @@ bool HadToScrollTo(HWND window, int list, int row) {
 
 // Returns whether any row is left. One that was out of sight is only shown.
 bool DeleteAlarmRow(HWND window, int list) {
-    if (!GetProp(window, kRowChosen) && SparesNewAlarm(window)) return true;
+    if (!GetProp(window, kRowChosen) && SparesNewAlarm(window)) {
+        // Who is emptying the list presses on: the alarm is spared until he pauses.
+        SetProp(window, kLastArrival, GetTickCount() - kDoubleClickTime);
+        return true;
+    }
     const std::optional<ListRow> row = RequiredRow(window, list);
     if (!row || HadToScrollTo(window, list, row->index)) return true;
     SetProp(window, kRowChosen, false);
@@ -250,8 +254,8 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 }
 
 void GoToPlace(HWND window, int track, GeoPoint place, GoTo how) {
-    if (place == GeoPoint{}) return;
     NoteChoice(window, kDoubleClickTime);
+    if (place == GeoPoint{}) return;
     if (IsIconic(gMainWindow)) ShowWindow(gMainWindow, SW_RESTORE);
     RunStep(AlarmStep::EndReplay);
     if (how == GoTo::Centred) RecentreMap(place.lat, place.lon);

@@ -147,6 +147,8 @@ TEST(PanelWindows, TheTypedTextGoesToTheApplicationsOfSeveralUnits) {
     bool opened = false;
     WhenDialogOpens("BROADCASTAPP", [&](HWND picker) {
         opened = true;
+        ClickItem(picker, IDOK);
+        EXPECT_EQ(GetDlgItemText(gTrackControlsWindow, kMessageField), "VER") << "nobody has got it yet";
         SendDlgItemMessage(picker, 155, LB_SELITEMRANGE, TRUE, MAKELPARAM(1, 2));
         ClickItem(picker, IDOK);
         ClickItem(picker, IDCANCEL);

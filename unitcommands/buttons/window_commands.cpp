@@ -118,11 +118,13 @@ void SendToAllApplications(int) {
     constexpr size_t kLongestText = 99;
     const std::string text = GetDlgItemText(gTrackControlsWindow, kMessageField);
     if (!FitsInMessage(text, kLongestText)) return;
-    const auto send = [text](int track) { QueuePacketRelayText(track, text); };
+    const auto send = [text](int track) {
+        QueuePacketRelayText(track, text);
+        SetDlgItemText(gTrackControlsWindow, kMessageField, "");
+    };
     if (!text.empty())
         PickUnits(gMainWindow, {.name = "BROADCASTAPP", .ackType = kPacketRelayType, .send = send, .sent = [] {
                                     gAppBroadcastFlag = true;
-                                    SetDlgItemText(gTrackControlsWindow, kMessageField, "");
                                 }});
     if (gGatewayLoggedIn) Open("APP", Single);
 }
