@@ -149,6 +149,7 @@ std::unique_ptr<QKeyEvent> MakeKeyEvent(QEvent::Type type, UINT key, WPARAM keys
 WPARAM HeldKeys();
 
 // focus.cpp
+bool HasKeyboard();  // else the user is in another program, which must not lose it to us; at the start he waits for us
 void Activate(HWND window, bool tellToolkit);
 void ActivateByUser(HWND window, DWORD time, bool byClick);  // else by the window manager
 void GiveUpFocus(const Window& window);                      // it is being hidden, disabled or destroyed

@@ -197,8 +197,9 @@ bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
     const ForeignLoop serving(dialog, owner);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint, IsTopmostDialogOpen());
     dialog.setLayoutDirection(IsHebrewInterface() ? Qt::RightToLeft : Qt::LeftToRight);
+    dialog.setAttribute(Qt::WA_ShowWithoutActivating, !HasKeyboard());
     dialog.show();
-    dialog.activateWindow();
+    if (HasKeyboard()) dialog.activateWindow();
     loop.exec();
     for (const HWND window : blocked) EnableWindow(window, true);
     SetForegroundWindow(active);

@@ -12,6 +12,8 @@ namespace {
 constexpr DWORD kOneClick = 300;  // milliseconds
 
 HWND gActive = nullptr, gFocus = nullptr, gCapture = nullptr, gFocusBeforeClick = nullptr;
+bool gIsStarting = true;  // until the window manager has given a window of ours the keyboard
+DWORD gAskedAt = 0;       // when we have asked it for that
 
 bool IsWithin(HWND window, const Window& family) {
     return window == family.handle || IsChild(family.handle, window);
@@ -36,10 +38,12 @@ void MoveFocus(HWND handle) {
 
 // Where there is no window manager, nobody else keeps the owned and the topmost windows above.
 void BringForward(const Window& window) {
+    if (!HasKeyboard()) return QApplication::alert(window.widget);
     const std::vector<HWND> order = TopLevelWindows();
     for (auto above = std::find(order.rbegin(), order.rend(), window.handle); above != order.rend(); ++above)
         if (IsWindowVisible(*above)) Find(*above)->widget->raise();
     window.widget->activateWindow();
+    gAskedAt = GetTickCount();
 }
 
 // The operator goes on where he was, but an alarm never gets the keyboard by itself: the next key might close it.
@@ -60,6 +64,12 @@ HWND NextToActivate(const Window& leaving) {
 
 }  // namespace
 
+// Between two windows of ours there may be a moment without any.
+bool platform::HasKeyboard() {
+    return QGuiApplication::focusWindow() || gIsStarting || GetTickCount() - gAskedAt < kOneClick ||
+           QGuiApplication::platformName() == "offscreen";
+}
+
 void platform::Activate(HWND handle, bool tellToolkit) {
     if (handle == gActive || !CanActivate(handle)) return;
     const WindowRef window = Find(handle);
@@ -76,6 +86,7 @@ void platform::Activate(HWND handle, bool tellToolkit) {
 // A window manager activates a window that is clicked, and we hear of that before we hear of the click.
 void platform::ActivateByUser(HWND window, DWORD time, bool byClick) {
     static std::optional<DWORD> activatedByManager;
+    gIsStarting = false;
     if (byClick) {
         if (!activatedByManager || time - *activatedByManager > kOneClick) gFocusBeforeClick = gFocus;
         activatedByManager.reset();
@@ -89,9 +100,8 @@ void platform::ActivateByUser(HWND window, DWORD time, bool byClick) {
 void platform::GiveUpFocus(const Window& window) {
     if (IsWithin(gCapture, window)) gCapture = nullptr;
     if (gActive == window.handle) {
-        // The user may be in another program, which must not lose the keyboard to us.
-        Activate(NextToActivate(window), QApplication::activeWindow() != nullptr);
-        if (gActive == window.handle) gActive = nullptr;
+        Activate(NextToActivate(window), HasKeyboard());
+        if (gActive == window.handle) gActive = nullptr, gIsStarting = true;
     }
     if (IsWithin(gFocus, window))
         MoveFocus(window.dying && window.parent && Find(window.parent)->dying ? gActive : window.parent);

@@ -134,6 +134,7 @@ void ShowWhatBlocks(HWND window) {
          blocked = Find(WindowOfWidget(dialog)))
         dialog = blocked->blocker;
     if (!dialog) return;
+    dialog->setWindowState(dialog->windowState() & ~Qt::WindowMinimized);
     dialog->raise();
     dialog->activateWindow();
 }

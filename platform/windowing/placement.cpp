@@ -101,7 +101,7 @@ void SetShown(Window& window, bool shown, bool activates) {
     if (shown) {
         LimitSize(window);
         RaiseInOrder(window);
-        window.widget->setAttribute(Qt::WA_ShowWithoutActivating, !activates);
+        window.widget->setAttribute(Qt::WA_ShowWithoutActivating, !activates || !HasKeyboard());
         SchedulePaint(window);
         for (const HWND child : ChildWindows(window.handle)) SchedulePaint(*Find(child));
     }

@@ -306,6 +306,10 @@ protected:
         receive();
     }
 
+    static bool IsQuestionActive() {
+        return std::system("[ \"$(xdotool getwindowfocus getwindowname)\" = Question ]") == 0;
+    }
+
     HWND main = nullptr, underPointer = nullptr;
 };
 
@@ -329,14 +333,25 @@ TEST_F(Desktop, AClosedDialogGivesTheKeyboardBackToItsOwnerAndNotToAnAlarm) {
 }
 
 TEST_F(Desktop, WhoTurnsToAWindowThatWaitsForAQuestionSeesThatHisKeysGoToTheQuestion) {
-    const auto isQuestionActive = [] {
-        return std::system("[ \"$(xdotool getwindowfocus getwindowname)\" = Question ]") == 0;
-    };
     WhenDialogOpens("MessageBox", [&](HWND) {
         Settle();
         SetForegroundWindow(main);
         Settle();
-        EXPECT_TRUE(RunUntil(isQuestionActive));
+        EXPECT_TRUE(RunUntil(IsQuestionActive));
+        PressKey(VK_ESCAPE);
+    });
+    MessageBox(main, "Delete all?", "Question");
+}
+
+TEST_F(Desktop, AQuestionWaitsForTheKeyboardUntilTheUserTurnsToTheProgram) {
+    SetWindowText(main, "Main");
+    ShowWindow(main, SW_MINIMIZE);
+    RunUntil([] { return false; }, 1000);  // he works in another program
+    WhenDialogOpens("MessageBox", [&](HWND) {
+        Settle();
+        EXPECT_FALSE(IsQuestionActive());
+        std::system("xdotool search --name '^Main$' windowactivate");
+        EXPECT_TRUE(RunUntil(IsQuestionActive));
         PressKey(VK_ESCAPE);
     });
     MessageBox(main, "Delete all?", "Question");
