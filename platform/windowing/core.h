@@ -116,7 +116,6 @@ constexpr u32 kFromUser = 0x10000;
 void QueueInput(HWND window, UINT message, WPARAM wParam, u32 input, QPoint screenPoint);
 void ForgetInQueue(HWND window);
 void ForgetTypedKeys();
-inline DWORD gTypedAt = 0;  // when the user last typed into a text; 0 once he has ended it with Enter
 void SchedulePaint(Window& window);
 // Sends the message once, after the delay; setting it again starts the delay anew.
 void SendLater(HWND window, UINT message, UINT milliseconds, LPARAM lParam = 0);
@@ -169,5 +168,8 @@ QImage Photograph(Window& window);
 
 // dialog.cpp
 LRESULT DialogWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+
+// dialog_items.cpp
+void NoteTyping(const MSG& key);  // that goes down
 
 }  // namespace platform

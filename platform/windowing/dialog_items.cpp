@@ -7,6 +7,8 @@ using namespace platform;
 
 namespace {
 
+DWORD gTypedAt = 0;  // when the last letter came of a text that is being typed
+
 DWORD StyleOf(HWND control) {
     return static_cast<DWORD>(GetWindowLong(control, GWL_STYLE));
 }
@@ -76,17 +78,21 @@ void MoveInGroup(HWND focus, bool previous) {
     if (next != focus && IsRadio(next)) SendMessage(next, BM_CLICK);
 }
 
-// Who goes on typing when a question opens has not read it, and the next letter would answer it.
+void NoteLetter(const MSG& message) {
+    if ((message.input & 0xFF) > ' ') gTypedAt = message.time;
+}
+
+// Who goes on typing when a message box opens has not read it, and the next blank would answer it.
 bool BelongsToText(const MSG& message) {
     constexpr DWORD kTypingPause = 1000;  // milliseconds
-    if (gTypedAt == 0 || message.time - gTypedAt >= kTypingPause || message.wParam == VK_ESCAPE) return false;
-    gTypedAt = message.time;
-    return true;
+    if (gTypedAt == 0 || message.time - gTypedAt >= kTypingPause) return false;
+    NoteLetter(message);
+    return message.wParam != VK_ESCAPE;
 }
 
 bool HandleKey(HWND dialog, const MSG& message) {
-    const bool isQuestion = GetDlgItem(dialog, kMessageBoxText);
-    if (isQuestion && BelongsToText(message)) return true;
+    const bool isMessageBox = GetDlgItem(dialog, kMessageBoxText) != nullptr;
+    if (isMessageBox && BelongsToText(message)) return true;
     const LRESULT wanted = SendMessage(message.hwnd, WM_GETDLGCODE, message.wParam, &message);
     if (wanted & DLGC_WANTALLKEYS) return false;
     switch (message.wParam) {
@@ -102,17 +108,25 @@ bool HandleKey(HWND dialog, const MSG& message) {
             MoveInGroup(message.hwnd, message.wParam == VK_UP ||
                                           message.wParam == (Find(message.hwnd)->RunsFromRight() ? VK_RIGHT : VK_LEFT));
             return true;
-        case VK_RETURN:
-            gTypedAt = 0;
-            PressDefault(dialog, message.hwnd);
-            return true;
+        case VK_RETURN: PressDefault(dialog, message.hwnd); return true;
         case VK_ESCAPE: SendMessage(dialog, WM_COMMAND, IDCANCEL, GetDlgItem(dialog, IDCANCEL)); return true;
     }
     // A question is answered by a letter alone. In other dialogs a slip of the hand could lock a vehicle's engine.
-    return isQuestion && PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam));
+    if (!isMessageBox) return false;
+    if (PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam))) return true;
+    NoteLetter(message);
+    return false;
 }
 
 }  // namespace
+
+void platform::NoteTyping(const MSG& key) {
+    // On a button a letter is an answer.
+    if (GetClassName(GetFocus()) == "BUTTON" || key.wParam == VK_SPACE || key.wParam == VK_SHIFT) return;
+    // With another key he may open a question that he expects, and answer it at once.
+    gTypedAt = 0;
+    if (key.message == WM_KEYDOWN) NoteLetter(key);
+}
 
 std::vector<HWND> platform::GroupOf(HWND control) {
     const WindowRef window = Find(control);

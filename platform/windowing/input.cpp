@@ -228,6 +228,7 @@ void NoteKeys(const MSG& message) {
         gDown[VK_RBUTTON] = keys & MK_RBUTTON;
     } else if (message.message != WM_CHAR) {
         gDown[message.wParam] = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
+        if (gDown[message.wParam]) NoteTyping(message);
     }
     gDown[VK_SHIFT] = keys & MK_SHIFT;
     gDown[VK_CONTROL] = keys & MK_CONTROL;

@@ -294,7 +294,6 @@ void WaitMessage(DWORD milliseconds) {
 bool TranslateMessage(const MSG* message) {
     const int character = message->input & 0xFF;
     if (message->message != WM_KEYDOWN || character == 0 || !IsWindow(message->hwnd)) return false;
-    if (character != ' ') gTypedAt = character > ' ' ? message->time : 0;
     gPosted.push_front({message->hwnd, WM_CHAR, static_cast<WPARAM>(character), 0, message->time});
     return true;
 }

@@ -520,6 +520,35 @@ TEST(Controls, WhoGoesOnTypingWhenAMessageBoxOpensDoesNotAnswerIt) {
     EXPECT_EQ(MessageBox(nullptr, "This text is for another vehicle.", "", MB_YESNO | MB_DEFBUTTON2), IDNO);
 }
 
+TEST(Controls, AQuestionInTheMiddleOfATextIsNotAnsweredByItButOneThatAKeyHasOpenedIsAtOnce) {
+    StopClock();
+    const struct {
+        const char* text;
+        UINT key;  // pressed before the question comes
+        WPARAM keys;
+        UINT next;
+        bool answers;
+    } cases[] = {{"come", 0, 0, VK_SPACE, false},    {"come ", 0, 0, 'N', false},
+                 {"come", VK_SHIFT, 0, 'N', false},  {"come", VK_RETURN, 0, 'N', true},
+                 {"come", VK_DELETE, 0, 'N', true},  {"come", 'S', MK_ALT, VK_RETURN, true},
+                 {"", 'S', MK_CONTROL, VK_SPACE, true}};
+    const HWND dialog = OpenGallery();
+    for (const auto& row : cases) {
+        SetFocus(GetDlgItem(dialog, kName));
+        InjectText(row.text);
+        if (row.key) PressKey(row.key, row.keys);
+        PumpMessages();
+        AdvanceClock(300);
+        WhenDialogOpens("MessageBox", [&](HWND box) {
+            PressKey(row.next);
+            EXPECT_EQ(IsWindowVisible(box), !row.answers) << row.text << row.key;
+            AdvanceClock(1000);
+            if (!row.answers) PressKey('N');
+        });
+        EXPECT_EQ(MessageBox(dialog, "Delete all?", "", MB_YESNO | MB_DEFBUTTON2), IDNO);
+    }
+}
+
 TEST(Controls, TheSecondClickOfADoubleClickAnswersNoQuestionThatTheFirstHasOpened) {
     const HWND dialog = OpenGallery();
     Click(GetDlgItem(dialog, kCheck), {5, 5});
