@@ -49,6 +49,7 @@ struct Window {
     std::vector<HWND> children;
     HWND lastFocus = nullptr;  // of a top-level window
     HWND activeBefore = nullptr;
+    bool isUnread = false;  // it has come by itself, and the user has not turned to it
     HMENU menu = nullptr;
     QPointer<QWidget> blocker;  // the modal dialog for which it was last disabled
 
@@ -150,7 +151,8 @@ WPARAM HeldKeys();
 // focus.cpp
 bool HasKeyboard();  // else the user is in another program, which must not lose it to us; at the start he waits for us
 void Activate(HWND window, bool tellToolkit);
-void ActivateByUser(HWND window, DWORD time, bool byClick);  // else by the window manager
+void ActivateByUser(HWND window, DWORD time, bool byClick, bool wasAway = false);  // else by the window manager
+bool HearsKeys();
 void GiveUpFocus(const Window& window);                      // it is being hidden, disabled or destroyed
 
 // cursor.cpp

@@ -14,6 +14,7 @@ constexpr DWORD kOneClick = 300;  // milliseconds
 HWND gActive = nullptr, gFocus = nullptr, gCapture = nullptr, gFocusBeforeClick = nullptr;
 bool gIsStarting = true;  // until the window manager has given a window of ours the keyboard
 DWORD gAskedAt = 0;       // when we have asked it for that
+bool gHearsKeys = true;
 
 bool IsWithin(HWND window, const Window& family) {
     return window == family.handle || IsChild(family.handle, window);
@@ -84,9 +85,15 @@ void platform::Activate(HWND handle, bool tellToolkit) {
 }
 
 // A window manager activates a window that is clicked, and we hear of that before we hear of the click.
-void platform::ActivateByUser(HWND window, DWORD time, bool byClick) {
+void platform::ActivateByUser(HWND window, DWORD time, bool byClick, bool wasAway) {
     static std::optional<DWORD> activatedByManager;
     gIsStarting = false;
+    // When another program closes, the manager gives the keyboard to whatever lies on top. If that is an alarm, the next
+    // key might close it unread: it hears none until the user has clicked it, or comes to it from another window of ours.
+    // Where there is a field for it, he may write at once.
+    const WindowRef given = Find(window);
+    gHearsKeys = !wasAway || !given->isUnread || GetClassName(given->lastFocus) == "EDIT";
+    if (gHearsKeys) given->isUnread = false;
     if (byClick) {
         if (!activatedByManager || time - *activatedByManager > kOneClick) gFocusBeforeClick = gFocus;
         activatedByManager.reset();
@@ -105,6 +112,10 @@ void platform::GiveUpFocus(const Window& window) {
     }
     if (IsWithin(gFocus, window))
         MoveFocus(window.dying && window.parent && Find(window.parent)->dying ? gActive : window.parent);
+}
+
+bool platform::HearsKeys() {
+    return gHearsKeys;
 }
 
 HWND SetFocus(HWND window) {

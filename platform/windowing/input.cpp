@@ -28,6 +28,7 @@ constexpr std::pair<int, UINT> kKeys[] = {
 std::bitset<256> gDown;
 QPoint gPointer;
 bool gAltAlone = false;  // Alt went down, and nothing else has happened since
+DWORD gLeftAt = 0;       // when the last window of ours lost the keyboard; 0 while one has it
 
 bool IsLetterOrDigit(int key) {
     return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
@@ -146,6 +147,13 @@ bool IsStrayClick(HWND window, QEvent::Type type) {
     return type == QEvent::MouseButtonDblClick && window != pressed;
 }
 
+// Choosing a window with Alt+Tab also takes the keyboard from all, but not for long.
+bool WasAway() {
+    constexpr DWORD kChoosing = 2000;  // milliseconds
+    const DWORD leftAt = std::exchange(gLeftAt, 0);
+    return leftAt != 0 && GetTickCount() - leftAt > kChoosing;
+}
+
 // Returns whether the event is used up.
 bool FilterInput(HWND window, QObject* receiver, QEvent* event) {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
@@ -208,11 +216,12 @@ class InputFilter : public QObject {
             case QEvent::WindowActivate:
                 // Without a screen every window that is shown is reported as activated.
                 if (!isFrame || QGuiApplication::platformName() == "offscreen") return false;
-                QueueInput(window, kToolkitActivated, 0, 0, gPointer);
+                QueueInput(window, kToolkitActivated, WasAway(), 0, gPointer);
                 ShowWhatBlocks(window);  // the keys go there
                 return false;
             case QEvent::WindowDeactivate:
                 gAltAlone = false;
+                gLeftAt = QApplication::activeWindow() ? 0 : GetTickCount();
                 if (isFrame && GetCapture() && QGuiApplication::platformName() != "offscreen")
                     QueueInput(GetCapture(), WM_CANCELMODE, 0, 0, gPointer);
                 return false;
@@ -248,7 +257,7 @@ void platform::SettleInput(MSG& message, bool taken) {
     }
     if (taken) NoteKeys(message);
     if (IsKeyMessage(message.message))
-        message.hwnd = GetFocus() ? GetFocus() : GetActiveWindow();
+        message.hwnd = !HearsKeys() ? nullptr : GetFocus() ? GetFocus() : GetActiveWindow();
     else if (GetCapture())
         message.hwnd = GetCapture();
 

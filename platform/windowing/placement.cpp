@@ -214,6 +214,7 @@ bool ShowWindow(HWND handle, int command) {
         if (command == SW_MAXIMIZE && QGuiApplication::platformName() != "offscreen")
             window->widget->setWindowState(Qt::WindowMaximized);
     }
+    if (window->owner && (command == SW_SHOWNA || command == SW_SHOWNOACTIVATE)) window->isUnread = true;
     SetShown(*window, command != SW_HIDE, activates);
     if (activates) Activate(handle, true);
     return wasShown;

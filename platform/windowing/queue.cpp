@@ -304,7 +304,8 @@ LRESULT DispatchMessage(const MSG* message) {
     switch (message->message) {
         case kToolkitMoved: AdoptToolkitPlace(*window); return 0;
         case kToolkitActivated:
-            if (window->widget == QApplication::activeWindow()) ActivateByUser(message->hwnd, message->time, false);
+            if (window->widget == QApplication::activeWindow())
+                ActivateByUser(message->hwnd, message->time, false, message->wParam);
             return 0;
         case WM_PAINT: SendPaint(*window); return 0;
     }

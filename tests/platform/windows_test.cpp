@@ -373,6 +373,23 @@ TEST_F(Desktop, WhileAnotherProgramHoldsBackWhatItHasCopiedOnlyTheNextKeysWait) 
     EXPECT_EQ(std::system("kill $(cat owner)"), 0);
 }
 
+TEST_F(Desktop, AnAlarmToWhichTheWindowManagerGivesTheKeyboardHearsNoKeyBeforeItIsClicked) {
+    const HWND alarm = CreateWindowEx(WS_EX_TOPMOST, "Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main);
+    ShowWindow(main, SW_MINIMIZE);
+    Settle();
+    ShowWindow(alarm, SW_SHOWNA);
+    RunUntil([] { return false; }, 2500);  // he works in another program, and closes it
+    std::system("xdotool search --name '^Alarm$' windowactivate");
+    EXPECT_TRUE(RunUntil([&] { return GetActiveWindow() == alarm; }));
+    int keys = 0;
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) { keys += message == WM_KEYDOWN; };
+    PressKey(VK_ESCAPE);
+    EXPECT_EQ(keys, 0);
+    Click(alarm, {5, 5});
+    PressKey(VK_ESCAPE);
+    EXPECT_EQ(keys, 1);
+}
+
 TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
     const HWND list = OpenWindow(WS_POPUP | WS_CAPTION, main);
     MoveWindow(main, 50, 50, 700, 500);
