@@ -2,8 +2,8 @@
 //
 // The toolkit would stand still until such a program has handed its text over, and for many seconds when that hangs. So
 // the X server is asked here. Only the user's next keys and clicks wait for the answer: they come after the text. When
-// it never comes, or its field is gone, the keys are forgotten: an Enter would send half a text, or answer a new
-// question.
+// it never comes, or its field is gone, the keys and the buttons pressed there are forgotten: they would send half a
+// text, or answer a new question.
 #include <xcb/xcb.h>
 
 #include <QAbstractNativeEventFilter>
@@ -103,7 +103,7 @@ void Ask(QWidget* field, std::string_view selection, std::string_view form) {
     gRequest = std::make_unique<TextRequest>(field, Atom(selection), Atom(form));
     QTimer::singleShot(kPatience, gRequest.get(), [] {
         gRequest.reset();
-        ForgetTypedKeys();
+        ForgetKeysAndButtons();
     });
 }
 
@@ -172,10 +172,12 @@ bool platform::IsPasting() {
 
 void platform::InsertArrivedText() {
     const std::unique_ptr<TextRequest> request = std::move(gRequest);
-    if (request && request->field && request->field->hasFocus())
+    // A click into another field waits here, while the toolkit has moved its focus at once.
+    const HWND window = request ? WindowOfWidget(request->field) : nullptr;
+    if (request && request->field && (!window || GetFocus() == window))
         Insert(request->field, request->text);
     else
-        ForgetTypedKeys();
+        ForgetKeysAndButtons();
 }
 
 void LeaveClipboard() {

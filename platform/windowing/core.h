@@ -116,7 +116,7 @@ constexpr UINT kToolkitMoved = 0x10000, kToolkitActivated = 0x10001;  // message
 constexpr u32 kFromUser = 0x10000;
 void QueueInput(HWND window, UINT message, WPARAM wParam, u32 input, QPoint screenPoint);
 void ForgetInQueue(HWND window);
-void ForgetTypedKeys();
+void ForgetKeysAndButtons();  // that wait for the active window
 void SchedulePaint(Window& window);
 // Sends the message once, after the delay; setting it again starts the delay anew.
 void SendLater(HWND window, UINT message, UINT milliseconds, LPARAM lParam = 0);

@@ -198,8 +198,12 @@ void platform::ForgetInQueue(HWND window) {
     DropPostedMessages([&](const MSG& message) { return message.hwnd == window; });
 }
 
-void platform::ForgetTypedKeys() {
-    std::erase_if(gInput, [](const MSG& one) { return one.message == WM_KEYDOWN || one.message == WM_SYSKEYDOWN; });
+void platform::ForgetKeysAndButtons() {
+    const Filter clicks{GetActiveWindow(), WM_LBUTTONDOWN, WM_LBUTTONDBLCLK};
+    std::erase_if(gInput, [&](const MSG& one) {
+        return one.message == WM_KEYDOWN || one.message == WM_SYSKEYDOWN ||
+               (clicks.Takes(one.hwnd, one.message) && GetClassName(one.hwnd) == "BUTTON");
+    });
 }
 
 void platform::SchedulePaint(Window& window) {

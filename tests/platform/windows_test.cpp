@@ -357,8 +357,19 @@ TEST_F(Desktop, AQuestionWaitsForTheKeyboardUntilTheUserTurnsToTheProgram) {
     MessageBox(main, "Delete all?", "Question");
 }
 
-TEST_F(Desktop, WhileAnotherProgramHoldsBackWhatItHasCopiedOnlyTheNextKeysWait) {
-    const HWND text = CreateWindow("EDIT", "", WS_CHILD | WS_VISIBLE, 0, 0, 200, 30, main);
+TEST_F(Desktop, WhileAnotherProgramHoldsBackWhatItHasCopiedOnlyTheNextKeysAndClicksWait) {
+    const HWND text = CreateWindow("EDIT", "", WS_CHILD | WS_VISIBLE, 0, 0, 200, 30, main),
+               next = CreateWindow("EDIT", "", WS_CHILD | WS_VISIBLE, 0, 40, 200, 30, main),
+               send = CreateWindow("BUTTON", "", WS_CHILD | WS_VISIBLE, 0, 80, 200, 30, main);
+    bool sent = false;
+    gOnMessage = [&](HWND, UINT message, WPARAM wParam, LPARAM lParam) {
+        sent |= message == WM_COMMAND && HIWORD(wParam) == BN_CLICKED && lParam == MessageArg(send).value;
+    };
+    const auto click = [](HWND control) {
+        SetCursorPos(ScreenRectOf(control).left + 20, ScreenRectOf(control).top + 10);
+        EXPECT_EQ(std::system("xdotool click 1"), 0);
+        RunUntil([] { return false; }, 100);
+    };
     SetFocus(text);
     Settle();
     ASSERT_EQ(std::system("echo copied | xclip -quiet -selection clipboard -i >log 2>&1 & echo $! >owner;"
@@ -367,10 +378,21 @@ TEST_F(Desktop, WhileAnotherProgramHoldsBackWhatItHasCopiedOnlyTheNextKeysWait) 
               0);
     for (const UINT key : {'V', 'V'}) PressKey(key, MK_CONTROL);
     PressKey('Q');
+    click(next);
+    PressKey('R');
     EXPECT_EQ(GetWindowText(text), "");
     EXPECT_EQ(std::system("kill -CONT $(cat owner)"), 0);
-    EXPECT_TRUE(RunUntil([&] { return GetWindowText(text) == "copiedq"; }));
-    EXPECT_EQ(std::system("kill $(cat owner)"), 0);
+    EXPECT_TRUE(RunUntil([&] { return GetWindowText(text) == "copiedq" && GetWindowText(next) == "r"; }));
+
+    // Half a text is not sent.
+    EXPECT_EQ(std::system("kill -STOP $(cat owner)"), 0);
+    PressKey('V', MK_CONTROL);
+    click(send);
+    RunUntil([&] { return sent; }, 2500);
+    EXPECT_FALSE(sent);
+    EXPECT_EQ(std::system("kill -CONT $(cat owner); kill $(cat owner)"), 0);
+    click(send);
+    EXPECT_TRUE(sent);
 }
 
 TEST_F(Desktop, AnAlarmToWhichTheWindowManagerGivesTheKeyboardHearsNoKeyBeforeItIsClicked) {
