@@ -68,6 +68,7 @@ private:
 
     void focusOutEvent(QFocusEvent* event) override {
         typed_.clear();
+        day_ = 0;
         QDateTimeEdit::focusOutEvent(event);
     }
 

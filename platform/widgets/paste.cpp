@@ -122,8 +122,10 @@ void Paste(QWidget* field, QClipboard::Mode mode) {
 void OpenMenu(QWidget* field, QPoint place) {
     auto* menu = new QMenu(field);
     menu->setAttribute(Qt::WA_DeleteOnClose);
+    const bool isPassword = field->property("echoMode").toInt() == QLineEdit::Password;
     for (const auto& [text, key] : kMenu) {
         if (IsReadOnly(*field) && key != Qt::Key_C && key != Qt::Key_A) continue;
+        if (isPassword && (key == Qt::Key_C || key == Qt::Key_X)) continue;
         menu->addAction(QLineEdit::tr(text), field, [field, key = key] {
             for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
                 QKeyEvent event(type, key, Qt::ControlModifier);
@@ -145,7 +147,10 @@ class PasteFilter : public QObject {
         if (!field) return false;
         const auto* mouse = static_cast<QMouseEvent*>(event);
         switch (event->type()) {
-            case QEvent::ContextMenu: OpenMenu(field, static_cast<QContextMenuEvent*>(event)->globalPos()); return true;
+            case QEvent::ContextMenu:
+                if (field->contextMenuPolicy() == Qt::NoContextMenu) return false;  // that of a date
+                OpenMenu(field, static_cast<QContextMenuEvent*>(event)->globalPos());
+                return true;
             case QEvent::KeyPress:
                 if (!static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste)) return false;
                 Paste(field, QClipboard::Clipboard);

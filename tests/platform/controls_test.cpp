@@ -348,6 +348,7 @@ TEST(Controls, DatesAndTimesAreTypedAsTheyStand) {
         {"dd/MM/yyyy", "31/03/2027", {2027, 3, 3, 31, 9, 31}},  // February has no 31st
         {"dd/MM/yyyy", "2.1.27", {2027, 1, 6, 2, 9, 31}},
         {"MM/dd/yyyy", "02/29/2028", {2028, 2, 2, 29, 9, 31}},
+        {"MM/dd/yyyy", "02/31*05", {2026, 5, 4, 28, 9, 31}},  // he has seen that it is the 28th
         {"HH:mm:ss", "18:30", {2026, 2, 6, 28, 18, 30}},
         {"HH:mm:ss", "2.30", {2026, 2, 6, 28, 2, 30}},
         {"HH:mm:ss", "1>45", {2026, 2, 6, 28, 1, 45}},
@@ -368,6 +369,8 @@ TEST(Controls, DatesAndTimesAreTypedAsTheyStand) {
         for (const char letter : std::string(typed)) {
             if (const auto key = keys.find(letter); key != keys.end())
                 PressKey(key->second);
+            else if (letter == '*')
+                for (const int id : {kName, kDate}) SetFocus(GetDlgItem(dialog, id));
             else
                 InjectText(std::string(1, letter));
             PumpMessages();
