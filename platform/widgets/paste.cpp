@@ -55,6 +55,7 @@ public:
     }
 
     const QPointer<QWidget> field;
+    const bool holdsInput = WindowOfWidget(field);  // a dialog of the toolkit gets its keys and clicks at once
     QString text;
 
 private:
@@ -141,7 +142,7 @@ class PasteFilter : public QObject {
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
         // A page gets the keys itself, and its view the mouse.
-        auto* page = qobject_cast<QPlainTextEdit*>(receiver->isWidgetType() ? receiver->parent() : nullptr);
+        auto* page = qobject_cast<QPlainTextEdit*>(receiver->parent());
         if (!page) page = qobject_cast<QPlainTextEdit*>(receiver);
         QWidget* field = page ? page : static_cast<QWidget*>(qobject_cast<QLineEdit*>(receiver));
         if (!field) return false;
@@ -172,21 +173,18 @@ void platform::WatchPasting() {
 }
 
 bool platform::IsPasting() {
-    return gRequest != nullptr;
+    return gRequest && gRequest->holdsInput;
 }
 
 void platform::InsertArrivedText() {
     const std::unique_ptr<TextRequest> request = std::move(gRequest);
-    // A click into another field waits here, while the toolkit has moved its focus at once.
-    const HWND window = request ? WindowOfWidget(request->field) : nullptr;
-    if (request && request->field && (!window || GetFocus() == window))
-        Insert(request->field, request->text);
-    else
-        ForgetKeysAndButtons();
+    // Clicks wait, so only the program can have moved the keyboard: to a question, perhaps.
+    if (GetFocus() != (request ? WindowOfWidget(request->field) : nullptr)) ForgetKeysAndButtons();
+    if (request && request->field) Insert(request->field, request->text);
 }
 
 void LeaveClipboard() {
     if (!XServer() || !QGuiApplication::clipboard()->ownsClipboard()) return;
     Ask(nullptr, "CLIPBOARD_MANAGER", "SAVE_TARGETS");
-    while (IsPasting()) RunToolkit(QEventLoop::WaitForMoreEvents);
+    while (gRequest) RunToolkit(QEventLoop::WaitForMoreEvents);
 }
