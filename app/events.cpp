@@ -1,7 +1,6 @@
 // Each function is a list of calls, in an order that matters where a remark says so.
 #include "app/events.h"
 
-#include "alerts/events/alarm_lists.h"
 #include "alerts/events/popups.h"
 #include "alerts/regions/editor.h"
 #include "alerts/regions/map.h"
@@ -42,6 +41,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/port_lamps.h"
 #include "shell/view/disc_watch.h"
 #include "shell/view/map_sets.h"
@@ -124,7 +124,7 @@ void OnTick() {
     RepaintPostponedTracks();
     RepaintEveryMinute();
     BeepWhileAlarmPending();
-    LowerAlarmWindows();
+    BringWaitingForward();
 
     GatewayTick();
     DbClientsTick();

@@ -20,6 +20,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/ui/subclass.h"
 #include "shell/view/map_view.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/operator_windows.h"
 
 namespace {
@@ -55,7 +56,6 @@ LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
 std::vector<std::string> gFormerTracks;  // names
 
 std::set<HWND> gSoundingWindows;  // each has raised an alarm with a sound
-std::vector<HWND> gAboveAll;      // while the program is minimised
 
 // Nothing lesser takes the place of an emergency's sound. Played once, a sound would leave silence behind where another
 // alarm is still waiting.
@@ -65,6 +65,21 @@ void Sound(const AlarmSound& sound) {
     const std::string emergency = kEmergencySound.file;
     sndPlaySound(SoundBeingPlayed() == emergency ? emergency : sound.file, repeats ? SND_ASYNC | SND_LOOP : SND_ASYNC);
     for (int beep = 0; beep < sound.beeps; ++beep) MessageBeep();
+}
+
+// Above another program. It may be waiting for this one to be restored.
+bool HasComeAlone(HWND window) {
+    return !GetForegroundWindow() && GetWindowLong(window, GWL_EXSTYLE) & WS_EX_TOPMOST;
+}
+
+// Above a program that fills the screen lie only passing notes.
+void TellInPassing(HWND window) {
+    std::string news = GetDlgItemText(window, kHeadline);
+    for (const HWND control : ChildWindows(window))
+        if (const int rows = GetClassName(control) == "LISTBOX" ? int(SendMessage(control, LB_GETCOUNT)) : 0)
+            news = GetItemText(control, rows - 1);
+    std::ranges::replace(news, '\t', ' ');
+    PostMainWindowText(GetWindowText(window) + ": " + news, kTransientMessage);
 }
 
 // Later alarms may have scrolled the row away.
@@ -129,23 +144,11 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
 
 void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
     SetProp(window, kLastArrival, GetTickCount());
-    // Of the windows that a minimised program owns, only topmost ones come up.
-    const LPARAM style = GetWindowLong(window, GWL_EXSTYLE);
-    if (IsIconic(gMainWindow) && gShowPopupsMinimised && !(style & WS_EX_TOPMOST)) {
-        SetWindowLong(window, GWL_EXSTYLE, style | WS_EX_TOPMOST);
-        gAboveAll.push_back(window);
-    }
     BringForward(window);
+    if (HasComeAlone(window)) TellInPassing(window);
     if (!sound.file) return;
     gSoundingWindows.insert(window);
     Sound(sound);
-}
-
-void LowerAlarmWindows() {
-    if (IsIconic(gMainWindow)) return;
-    BringWaitingForward();
-    for (const HWND window : std::exchange(gAboveAll, {}))
-        SetWindowPos(window, HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
 bool SparesNewAlarm(HWND window) {
@@ -257,6 +260,7 @@ void GoToPlace(HWND window, int track, GeoPoint place, GoTo how) {
     NoteChoice(window, kDoubleClickTime);
     if (place == GeoPoint{}) return;
     if (IsIconic(gMainWindow)) ShowWindow(gMainWindow, SW_RESTORE);
+    if (!GetForegroundWindow()) SetForegroundWindow(gMainWindow);
     RunStep(AlarmStep::EndReplay);
     if (how == GoTo::Centred) RecentreMap(place.lat, place.lon);
     ShowMapPoint(place.lat, place.lon);

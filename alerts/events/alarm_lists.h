@@ -21,10 +21,6 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
 // window must not dismiss an alarm. There is no other way to sound one.
 void ShowAlarmWindow(HWND window, const AlarmSound& sound = {});
 
-// In each tick: once the program is no longer minimised, what came above it is one of its windows again, and what has
-// waited for it comes into sight.
-void LowerAlarmWindows();
-
 // "Close" spares an alarm that has come right before the press: it was not meant for that. The next press is, unless it
 // belongs to a double click or yet another alarm has come: else a list that fills each second could not be closed.
 bool SparesNewAlarm(HWND window);

@@ -9,6 +9,7 @@
 #include <QWidget>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/controls.h"
@@ -44,8 +45,9 @@ struct Window {
     std::string (*readText)(Window&) = nullptr;  // set by the controls whose text the user changes
     bool created = false, dying = false;
 
-    HWND parent = nullptr;  // of a child
-    HWND owner = nullptr;   // of a top-level window
+    HWND parent = nullptr;                // of a child
+    HWND owner = nullptr;                 // of a top-level window
+    std::optional<DWORD> exStyleAtOwner;  // while it has parted from that, see PartFromOwner
     std::vector<HWND> children;
     HWND lastFocus = nullptr;  // of a top-level window
     HWND activeBefore = nullptr;
@@ -105,9 +107,16 @@ Qt::WindowFlags FlagsOf(const Window& window);
 void LayOutClient(Window& window);  // after a change of its size, its menu or its bars
 void AdoptToolkitPlace(Window& window);
 void FollowMinimising(const Window& owner);
+bool HasParted(HWND window);       // from its owner, or that from its own
+void ReturnToOwners(HWND active);  // of ours: the user has turned to the program, unless that has parted, too
+QRect WithinScreen(QRect place);
 QPoint ClientOrigin(const Window& window);  // on the screen
 void RaiseInOrder(const Window& window);
 RECT WorkAreaAround(QPoint point);  // of the screen that holds the point
+
+// window_manager.cpp. Neither gives the window the keyboard.
+void Raise(QWidget& widget);
+void MoveToCurrentWorkspace(const QWidget& widget);
 
 // queue.cpp. Input waits in the queue with the place of the pointer; the window and lParam are settled when it is
 // taken.
@@ -153,7 +162,7 @@ bool HasKeyboard();  // else the user is in another program, which must not lose
 void Activate(HWND window, bool tellToolkit);
 void ActivateByUser(HWND window, DWORD time, bool byClick, bool wasAway = false);  // else by the window manager
 bool HearsKeys();
-void GiveUpFocus(const Window& window);                      // it is being hidden, disabled or destroyed
+void GiveUpFocus(const Window& window);  // it is being hidden, disabled or destroyed
 
 // cursor.cpp
 void PointAt(HWND window);

@@ -58,10 +58,7 @@ QRect PlaceOf(const DialogTemplate& form, HWND owner) {
         place.moveCenter((over ? over->place : ToQt(GetWorkArea())).center());
     else
         place.translate(ClientOrigin(*over));
-    const RECT screen = WorkAreaAround(place.center());
-    place.moveTo(std::max(screen.left, std::min(place.x(), screen.right - place.width())),
-                 std::max(screen.top + kTitleBarRoom, std::min(place.y(), screen.bottom - place.height())));
-    return place;
+    return WithinScreen(place);
 }
 
 void MakeControls(const DialogTemplate& form, bool mirrored, const Window& dialog) {

@@ -42,7 +42,7 @@ void BringForward(const Window& window) {
     if (!HasKeyboard()) return QApplication::alert(window.widget);
     const std::vector<HWND> order = TopLevelWindows();
     for (auto above = std::find(order.rbegin(), order.rend(), window.handle); above != order.rend(); ++above)
-        if (IsWindowVisible(*above)) Find(*above)->widget->raise();
+        if (IsWindowVisible(*above)) Raise(*Find(*above)->widget);
     window.widget->activateWindow();
     gAskedAt = GetTickCount();
 }
@@ -88,10 +88,11 @@ void platform::Activate(HWND handle, bool tellToolkit) {
 void platform::ActivateByUser(HWND window, DWORD time, bool byClick, bool wasAway) {
     static std::optional<DWORD> activatedByManager;
     gIsStarting = false;
-    // When another program closes, the manager gives the keyboard to whatever lies on top. If that is an alarm, the next
-    // key might close it unread: it hears none until the user has clicked it, or comes to it from another window of ours.
-    // Where there is a field for it, he may write at once.
+    // When another program closes, the manager gives the keyboard to whatever lies on top. If that is an alarm, the
+    // next key might close it unread: it hears none until the user has clicked it, or comes to it from another window
+    // of ours. Where there is a field for it, he may write at once.
     const WindowRef given = Find(window);
+    wasAway |= !byClick && HasParted(window);  // still, behind another alarm that he has closed
     gHearsKeys = !wasAway || !given->isUnread || GetClassName(given->lastFocus) == "EDIT";
     if (gHearsKeys) given->isUnread = false;
     if (byClick) {
@@ -107,7 +108,7 @@ void platform::ActivateByUser(HWND window, DWORD time, bool byClick, bool wasAwa
 void platform::GiveUpFocus(const Window& window) {
     if (IsWithin(gCapture, window)) gCapture = nullptr;
     if (gActive == window.handle) {
-        Activate(NextToActivate(window), HasKeyboard());
+        Activate(NextToActivate(window), GetForegroundWindow() != nullptr);
         if (gActive == window.handle) gActive = nullptr, gIsStarting = true;
     }
     if (IsWithin(gFocus, window))
@@ -152,8 +153,7 @@ HWND GetActiveWindow() {
 }
 
 HWND GetForegroundWindow() {
-    // Without a screen there is no other program.
-    return QApplication::activeWindow() || QGuiApplication::platformName() == "offscreen" ? gActive : nullptr;
+    return HasKeyboard() && !HasParted(gActive) ? gActive : nullptr;
 }
 
 bool SetForegroundWindow(HWND window) {

@@ -114,7 +114,9 @@ void OpenNotice(HWND owner, TextArg text, UINT type) {
     static std::map<std::string, HWND> unread;
     std::erase_if(unread, [](const auto& notice) { return !IsWindow(notice.second); });
     // What is told all night must not fill the screen.
-    if (!BringWindowToTop(unread[text.chars]))
+    if (ShowWindow(unread[text.chars], SW_SHOWNA))
+        BringWindowToTop(unread[text.chars]);
+    else
         unread[text.chars] =
             OpenModeless(FormOf(text, "", type), IsHebrewInterface(), owner, NoticeProc, DefaultAnswer(type));
 }

@@ -48,13 +48,35 @@ void Place(Window& window, QRect place) {
     Announce(window, before);
 }
 
-// After PartFromMinimisedOwner: no longer topmost, it would vanish behind its owner.
-void ReturnToOwner(Window& window) {
-    if (!window.owner || window.widget->parentWidget()) return;
-    window.widget->setParent(WidgetOf(window.owner), FlagsOf(window));
+// The old native window would keep the place in the order, and the state, in which the window manager had it.
+void RenewNativeWindow(Window& window, HWND owner) {
+    window.widget->setParent(WidgetOf(owner), FlagsOf(window));
+    if (QWindow* native = window.widget->windowHandle()) {
+        native->destroy();
+        native->setWindowStates(Qt::WindowNoState);
+    }
+    window.widget->setWindowState(Qt::WindowNoState);
     window.widget->setGeometry(window.place);
     window.widget->setAttribute(Qt::WA_ShowWithoutActivating);
     window.widget->setVisible(window.Has(WS_VISIBLE));
+    if (window.Has(WS_VISIBLE)) Raise(*window.widget);
+}
+
+// A window manager ties an owned window to its owner: it hides the one with the other, or brings both up. So what comes
+// by itself while the user is in another program is a window of its own, above all, until he turns to this one.
+void PartFromOwner(Window& window) {
+    if (!window.exStyleAtOwner) {
+        window.exStyleAtOwner = window.exStyle;
+        window.exStyle |= WS_EX_TOPMOST;
+        RenewNativeWindow(window, nullptr);
+    }
+    MoveToCurrentWorkspace(*window.widget);
+}
+
+void ComeByItself(Window& window) {
+    if (!window.owner || window.widget->windowType() == Qt::ToolTip) return;
+    if (!IsZoomed(window.handle)) Place(window, WithinScreen(window.place));
+    if (IsIconic(window.owner) || !HasKeyboard() || HasParted(GetActiveWindow())) PartFromOwner(window);
 }
 
 void Restack(Window& window, HWND after) {
@@ -65,7 +87,6 @@ void Restack(Window& window, HWND after) {
             // Not setWindowFlags: that makes a new native window, which loses the windows that it owns.
             window.widget->overrideWindowFlags(FlagsOf(window));
             if (QWindow* native = window.widget->windowHandle()) native->setFlags(FlagsOf(window));
-            if (after == HWND_NOTOPMOST) ReturnToOwner(window);
         }
     }
     std::vector<HWND>& siblings = SiblingsOf(window);
@@ -77,7 +98,7 @@ void Restack(Window& window, HWND after) {
         return;
     }
     RaiseInOrder(window);
-    window.widget->raise();
+    Raise(*window.widget);
 }
 
 // The toolkit closes an open menu whenever a window appears. A window that leaves the keyboard where it is must leave
@@ -100,6 +121,8 @@ void SetShown(Window& window, bool shown, bool activates) {
     window.style = shown ? window.style | WS_VISIBLE : window.style & ~WS_VISIBLE;
     if (shown) {
         LimitSize(window);
+        // A window manager may have moved it when it vanished.
+        if (window.IsTopLevel() && !IsZoomed(window.handle)) window.widget->setGeometry(window.place);
         RaiseInOrder(window);
         window.widget->setAttribute(Qt::WA_ShowWithoutActivating, !activates || !HasKeyboard());
         SchedulePaint(window);
@@ -112,21 +135,7 @@ void SetShown(Window& window, bool shown, bool activates) {
         ShowBesideOpenMenu(*window.widget);
     else
         window.widget->setVisible(shown);
-}
-
-// The window manager keeps an owned window out of sight with its minimised owner. A topmost one that is asked to show
-// itself then is an alarm, and it stays above its owner without the manager knowing of the tie.
-void PartFromMinimisedOwner(Window& window) {
-    if (!(window.exStyle & WS_EX_TOPMOST) || !IsIconic(window.owner) || !window.widget->parentWidget()) return;
-    window.widget->setParent(nullptr, FlagsOf(window));
-    // A new native window: the old one would come back from being minimised without its place on top.
-    if (QWindow* native = window.widget->windowHandle()) {
-        native->destroy();
-        native->setWindowStates(Qt::WindowNoState);
-    }
-    window.widget->setWindowState(Qt::WindowNoState);
-    window.widget->setGeometry(window.place);
-    window.widget->setVisible(window.Has(WS_VISIBLE));
+    if (shown && !activates && window.IsTopLevel()) Raise(*window.widget);
 }
 
 HWND DeepestAt(const std::vector<HWND>& windows, POINT point) {
@@ -161,6 +170,7 @@ void platform::LayOutClient(Window& window) {
 }
 
 void platform::AdoptToolkitPlace(Window& window) {
+    if (!window.Has(WS_VISIBLE)) return;
     const QRect before = std::exchange(window.place, window.widget->geometry());
     if (before.size() != window.place.size()) SendLater(window.handle, WM_EXITSIZEMOVE, kResizeEndDelay);
     // The list of a combo box would be left behind.
@@ -175,6 +185,26 @@ void platform::FollowMinimising(const Window& owner) {
         if (const WindowRef window = Find(handle);
             window->owner == owner.handle && window->widget->windowType() == Qt::ToolTip)
             window->widget->setVisible(window->Has(WS_VISIBLE) && !IsIconic(owner.handle));
+}
+
+void platform::ReturnToOwners(HWND active) {
+    if (HasParted(active)) return;
+    bool keepsKeyboard = false;
+    for (const HWND handle : TopLevelWindows()) {
+        const WindowRef window = Find(handle);
+        if (!window || !window->exStyleAtOwner || IsIconic(window->owner)) continue;
+        window->exStyle = *std::exchange(window->exStyleAtOwner, {});
+        keepsKeyboard |= HasKeyboard();
+        RenewNativeWindow(*window, window->owner);
+    }
+    // For a native window that has gone, some window managers give the keyboard to another program.
+    const WindowRef writing = Find(GetActiveWindow());
+    if (keepsKeyboard && writing) writing->widget->activateWindow();
+}
+
+bool platform::HasParted(HWND window) {
+    while (window && !Find(window)->exStyleAtOwner) window = GetWindow(window, GW_OWNER);
+    return window != nullptr;
 }
 
 QPoint platform::ClientOrigin(const Window& window) {
@@ -204,7 +234,7 @@ bool ShowWindow(HWND handle, int command) {
     const bool activates = window->IsTopLevel() && command != SW_HIDE && command != SW_SHOWNA &&
                            command != SW_SHOWNOACTIVATE && !minimizes;
     if (window->IsTopLevel()) {
-        if (command != SW_HIDE) PartFromMinimisedOwner(*window);
+        if (command != SW_HIDE && !minimizes && !(activates && HasKeyboard())) ComeByItself(*window);
         // The widget forgets that a window was maximised when the program minimises it; the native window does not.
         const QWindow* native = window->widget->windowHandle();
         const Qt::WindowStates state = native ? native->windowStates() : window->widget->windowState();
@@ -217,6 +247,7 @@ bool ShowWindow(HWND handle, int command) {
     if (window->owner && (command == SW_SHOWNA || command == SW_SHOWNOACTIVATE)) window->isUnread = true;
     SetShown(*window, command != SW_HIDE, activates);
     if (activates) Activate(handle, true);
+    if (activates && HasKeyboard()) ReturnToOwners(handle);
     return wasShown;
 }
 
@@ -308,6 +339,13 @@ RECT GetWorkArea() {
 RECT platform::WorkAreaAround(QPoint point) {
     const QScreen* screen = QGuiApplication::screenAt(point);
     return screen && screen != QGuiApplication::primaryScreen() ? FromQt(screen->availableGeometry()) : GetWorkArea();
+}
+
+QRect platform::WithinScreen(QRect place) {
+    const RECT screen = WorkAreaAround(place.center());
+    place.moveTo(std::max(screen.left, std::min(place.x(), screen.right - place.width())),
+                 std::max(screen.top + kTitleBarRoom, std::min(place.y(), screen.bottom - place.height())));
+    return place;
 }
 
 bool IsRectOnAnyScreen(const RECT& rect) {

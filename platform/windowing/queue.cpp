@@ -310,6 +310,7 @@ LRESULT DispatchMessage(const MSG* message) {
         case kToolkitActivated:
             if (window->widget == QApplication::activeWindow())
                 ActivateByUser(message->hwnd, message->time, false, message->wParam);
+            ReturnToOwners(message->hwnd);
             return 0;
         case WM_PAINT: SendPaint(*window); return 0;
     }

@@ -62,7 +62,8 @@ QIcon FirstIcon(const Window& window) {
 }  // namespace
 
 Qt::WindowFlags FlagsOf(const Window& window) {
-    Qt::WindowFlags flags = window.owner || window.Has(WS_POPUP) ? Qt::Dialog : Qt::Window;
+    const bool isAlone = window.exStyleAtOwner || !(window.owner || window.Has(WS_POPUP));
+    Qt::WindowFlags flags = isAlone ? Qt::Window : Qt::Dialog;
     const bool passive = window.exStyle & WS_EX_NOACTIVATE;
     if (window.Has(WS_CAPTION)) {
         flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;

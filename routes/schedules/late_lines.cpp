@@ -78,9 +78,8 @@ INT_PTR LateLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
 
 void ShowLateLines() {
     if (gLateLinesWindow) return;
-    ShowWindow(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS", gMainWindow,
-                                 LateLinesDlgProc),
-               SW_SHOWNA);
+    BringForward(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS",
+                                   gMainWindow, LateLinesDlgProc));
 }
 
 void UpdateLateLinesRow(int track, uint32_t fixTime, bool changed) {

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
@@ -19,7 +20,7 @@ constexpr int kTitleBar = 26;  // it lies outside a window's rectangle
 constexpr int kGap = 6, kFreeTop = 58;
 
 std::set<HWND> gKeptInSight;
-std::set<HWND> gWaiting;  // minimised with the program, and with something new since
+std::set<HWND> gWaiting;  // until the program is no longer minimised
 
 RECT WithTitleBar(HWND window) {
     RECT rect{};
@@ -105,13 +106,14 @@ void RestoreWindowRect(HWND window, const RECT& kept) {
 
 void BringForward(HWND window) {
     FlashWindow(gMainWindow);
-    // It would bring the program back, and take the keyboard from another.
-    if (IsIconic(gMainWindow) && IsIconic(window) && !(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_TOPMOST))
+    if (IsIconic(gMainWindow) && gShowPopupsMinimised != kOptionOn &&
+        !(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_TOPMOST))
         return void(gWaiting.insert(window));
     ShowWindow(window, IsIconic(window) ? SW_SHOWNOACTIVATE : SW_SHOWNA);
     SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
 void BringWaitingForward() {
+    if (IsIconic(gMainWindow)) return;
     for (const HWND window : std::exchange(gWaiting, {})) BringForward(window);
 }

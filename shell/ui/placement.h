@@ -12,10 +12,10 @@ void PlaceOverMap(HWND window, MapPlace place);
 // Puts a window where it last stood, when that is known and on a screen.
 void RestoreWindowRect(HWND window, const RECT& kept);
 
-// Into sight, without taking the keyboard: a key meant for another window must not close this one. A window that is
-// minimised with the program waits until that is restored.
+// Into sight, without taking the keyboard: a key meant for another window must not close this one. While the program is
+// minimised, the option gShowPopupsMinimised decides whether any but a topmost window waits until it is restored.
 void BringForward(HWND window);
-void BringWaitingForward();
+void BringWaitingForward();  // in each tick
 
 // Windows that are placed later rather cover any other than this one.
 void KeepInSight(HWND window);

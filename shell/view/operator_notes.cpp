@@ -154,6 +154,7 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
     } else if (style == MB_OK) {
         MessageBox(gMainWindow, posted.mapped(), "", style);
     } else {
+        if (!GetForegroundWindow()) ShowNote(posted.mapped());  // another may fill the screen
         OpenNotice(gMainWindow, posted.mapped(), style);
     }
 }

@@ -335,13 +335,12 @@ const Circumstance kCircumstances[] = {
          RaiseEarlier(now);
          for (const HWND window : now.desk.NewWindows()) ShowWindow(window, SW_MINIMIZE);
      }},
-    {"program minimised", MinimiseProgram, kDriversPlace},
+    {"program minimised", MinimiseProgram},
     {"program minimised later",
      [](const Case& now) {
          RaiseEarlier(now);
          MinimiseProgram(now);
-     },
-     kDriversPlace},
+     }},
     {"closed in that moment", Nothing, kDriversPlace, 0, 0, Press<IDCANCEL>},
     {"deleted in that moment", Nothing, 0, 0, 0, Press<144>},
     {"another siren", [](const Case&) { sndPlaySound("emergency.wav", SND_ASYNC | SND_LOOP); }},

@@ -458,6 +458,40 @@ TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
     EXPECT_TRUE(RunUntil(fillsTheScreen));
 }
 
+// To some window managers, to be raised is to be activated.
+TEST_F(Desktop, AnAlarmThatComesUpAgainLeavesTheKeyboardToWhoIsWriting) {
+    SetWindowText(main, "Letter");
+    const HWND alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 300, 200, 200, 100, main);
+    for (int turn = 0; turn < 3; ++turn) {
+        ShowWindow(alarm, SW_SHOWNA);
+        SetWindowPos(alarm, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+        Settle();
+        EXPECT_EQ(std::system("[ \"$(xdotool getwindowfocus getwindowname)\" = Letter ]"), 0);
+        EXPECT_EQ(GetActiveWindow(), main);
+    }
+}
+
+TEST_F(Desktop, AnAlarmIsSeenOnEveryWorkspaceAndThenGoesWithItsOwnerAgain) {
+    constexpr char kIsSeen[] = "xdotool search --onlyvisible --name '^Alarm$' >/dev/null";
+    const HWND alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 300, 200, 200, 100, main);
+    for (const char* workspace : {"1", "2"}) {
+        ASSERT_EQ(std::system((std::string("xdotool set_desktop ") + workspace).c_str()), 0);
+        Settle();
+        ShowWindow(alarm, SW_SHOWNA);
+        Settle();
+        EXPECT_EQ(std::system(kIsSeen), 0) << workspace;
+    }
+    ASSERT_EQ(std::system("xdotool set_desktop 0"), 0);
+    Settle();
+    SetForegroundWindow(main);
+    Settle();
+    EXPECT_EQ(std::system(kIsSeen), 0);
+    EXPECT_EQ(GetActiveWindow(), main);
+    ShowWindow(main, SW_MINIMIZE);
+    Settle();
+    EXPECT_NE(std::system(kIsSeen), 0);
+}
+
 TEST_F(Desktop, AWindowThatCameAboveItsMinimisedOwnerStaysAboveItLater) {
     const HWND alarm = OpenWindow(WS_POPUP | WS_CAPTION, main);
     MoveWindow(main, 50, 50, 700, 500);
