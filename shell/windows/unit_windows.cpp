@@ -2,6 +2,7 @@
 #include "shell/windows/unit_windows.h"
 
 #include <map>
+#include <utility>
 
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -20,6 +21,7 @@ struct OpenWindow {
 
 std::map<std::string, UnitDialog> gDialogs;
 std::map<HWND, OpenWindow> gWindows;
+bool gOpensWithoutKeyboard = false;  // the next one
 
 // A list of its own, because what is done to one window may close others.
 std::vector<HWND> WindowsWhere(const std::function<bool(const OpenWindow&)>& fits) {
@@ -44,6 +46,7 @@ const UnitDialog& DialogBeingMade(HWND window) {
 
 void Open(HWND window, int parameter) {
     const UnitDialog& dialog = DialogBeingMade(window);
+    const bool leavesKeyboard = std::exchange(gOpensWithoutKeyboard, false);
     const int track = dialog.scope == UnitDialogScope::Fleet ? -1 : parameter;
     if (dialog.scope != UnitDialogScope::Fleet && !IsTrack(track)) return CloseUnitWindow(window);
     const auto isReplaced = [&](const OpenWindow& open) {
@@ -53,6 +56,8 @@ void Open(HWND window, int parameter) {
     gWindows[window].dialog = &dialog;
     RegisterUnitWindow(track, dialog.name, window);
     if (dialog.open) dialog.open(window, track);
+    // Once the window manager has been asked to give it the keyboard, that cannot be taken back.
+    if (leavesKeyboard) ShowWindow(window, SW_SHOWNA);
 }
 
 // Some edit fields have the id of OK, and Enter comes as a click on that.
@@ -127,13 +132,15 @@ int TrackOfUnitWindow(HWND window) {
     return found != gWindows.end() && IsWindow(window) ? found->second.track : -1;
 }
 
-HWND OpenUnitWindow(int track, const char* name) {
+HWND OpenUnitWindow(int track, const char* name, bool takesKeyboard) {
     if (const HWND open = FindUnitWindow(track, name)) return open;
-    const HWND active = GetActiveWindow(), field = FieldBeingWritten();
-    const HWND window = CreateRegisteredDialog(name, gMainWindow, track);
+    const HWND active = GetActiveWindow();
     // A unit's report must not slip its window under the hands of an operator who is at work in another one.
-    if (IsTrack(track) && active != gMainWindow && TrackOfUnitWindow(active) != track) SetActiveWindow(active);
-    if (field) SetFocus(field);
+    const bool isAtWork = IsTrack(track) && active != gMainWindow && TrackOfUnitWindow(active) != track;
+    gOpensWithoutKeyboard = isAtWork || FieldBeingWritten() || !takesKeyboard;
+    const HWND window = CreateRegisteredDialog(name, gMainWindow, track);
+    gOpensWithoutKeyboard = false;
+    if (isAtWork) BringWindowToTop(active);
     return window;
 }
 

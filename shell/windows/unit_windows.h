@@ -64,7 +64,7 @@ int TrackOfUnitWindow(HWND window);
 // The track's window, modeless over the map, which is created when it is not open. It comes to the front only over the
 // map and over windows of the same unit, and not while the operator is writing in a panel; SetActiveWindow brings it
 // there when he has asked for it elsewhere.
-HWND OpenUnitWindow(int track, const char* name);
+HWND OpenUnitWindow(int track, const char* name, bool takesKeyboard = true);
 
 // Modal or not; null is harmless.
 void CloseUnitWindow(HWND window);
