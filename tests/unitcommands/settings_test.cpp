@@ -333,6 +333,20 @@ TEST_F(UnitSettingsWindows, TheConfigurationFollowsTheTrackListAndTheUnitKeepsIt
     EXPECT_EQ(GetDlgItemText(FindUnitWindow(otherCar, "ZPUCONFIG"), 1077), "7");
 }
 
+// Some units have another window for it.
+TEST_F(UnitSettingsWindows, TheConfigurationFollowsTheTrackListToAnotherModel) {
+    SelectTrackInList(car);
+    Report(car, 103, "@46");
+    Report(otherCar, 103, "@44");
+    EXPECT_TRUE(FindUnitWindow(car, "ZPUCONFIG"));
+    SelectTrackInList(otherCar);
+    SetFocus(GetDlgItem(gTrackListWindow, kTrackListBox));
+    Report(otherCar, 103, "@44");
+    EXPECT_TRUE(FindUnitWindow(otherCar, "ZPUVREMCONFIG"));
+    EXPECT_FALSE(FindDialog("ZPUCONFIG"));
+    EXPECT_EQ(GetFocus(), GetDlgItem(gTrackListWindow, kTrackListBox));
+}
+
 TEST_F(UnitSettingsWindows, ATemperatureReportLeavesTheOpenConfigurationAlone) {
     SelectTrackInList(car);
     Report(car, 103, "@46");

@@ -21,6 +21,10 @@ void ShowChosenPage(HWND window, int tabs, std::span<const char* const> names) {
     for (size_t i = 0; i < names.size(); ++i) ShowWindow(PageOf(window, names[i]), i == chosen ? SW_SHOWNA : SW_HIDE);
 }
 
+bool IsOfSensors(HWND window) {
+    return window && (window == FindDialog("TEMPCONFIG") || window == FindDialog("TEMPHUMICONFIG"));
+}
+
 }  // namespace
 
 void CreatePages(HWND window, int tabs, std::span<const char* const> names) {
@@ -60,15 +64,18 @@ HWND OpenInPlaceOf(std::initializer_list<const char*> group, int track, const ch
 HWND TakeUnitConfigWindow(const char* name, int track) {
     const HWND open = FindUnitConfigWindow();
     if (!open) return OpenUnitWindow(track, name);
-    if (open != FindDialog(name) || !MayShowUnit(open, track)) return nullptr;
-    RegisterUnitWindow(track, name, open);
-    return open;
+    if (IsOfSensors(open) || !MayShowUnit(open, track)) return nullptr;
+    if (open == FindDialog(name)) {
+        RegisterUnitWindow(track, name, open);
+        return open;
+    }
+    CloseUnitWindow(open);
+    return OpenUnitWindow(track, name, false);  // the operator may go on in the vehicle list
 }
 
 bool ShowOpenUnitConfig(int track) {
     const HWND open = FindUnitConfigWindow();
-    const bool isOfSensors = open && (open == FindDialog("TEMPCONFIG") || open == FindDialog("TEMPHUMICONFIG"));
-    if (isOfSensors || TrackOfUnitWindow(open) != track) {
+    if (IsOfSensors(open) || TrackOfUnitWindow(open) != track) {
         CloseUnitWindow(open);
         return false;
     }
