@@ -1,8 +1,10 @@
 // POINTDATA: the stop at one point of the route, its times, and what the unit does when it is early or late there.
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "routes/editor/editor.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
@@ -61,7 +63,7 @@ void Read(HWND dialog, RouteStopData& stop) {
     const auto isFilled = [&](int id) { return !GetDlgItemText(dialog, id).empty(); };
     stop.name = GetDlgItemText(dialog, kNameField);
     stop.stopNumber = GetDlgItemInt(dialog, kNumberField);
-    if (isFilled(kRadiusField)) stop.radiusZone = GetDlgItemInt(dialog, kRadiusField) & kRadiusMask;
+    if (isFilled(kRadiusField)) stop.radiusZone = GetDlgItemInt(dialog, kRadiusField);
     for (const TimeFields& fields : kTimes) {
         const uint16_t time = stop.*fields.planned = StopSeconds(GetDlgItemInt(dialog, fields.time));
         const bool hasWindow = isFilled(fields.early) || isFilled(fields.late);
@@ -81,9 +83,16 @@ bool IsShownStop(const CheckPointRecord& check, const RouteStopData& shown) {
 
 bool Store(HWND dialog) {
     const CheckPointRecord* shown = FindCheckPointAt(gPosition);
-    if (!shown && GetDlgItemText(dialog, kRadiusField).empty()) {
+    bool isNumber = false;
+    const int radius = GetDlgItemInt(dialog, kRadiusField, &isNumber);
+    const bool isFilled = !GetDlgItemText(dialog, kRadiusField).empty();
+    if (!shown && !isFilled) {
         PostMainWindowText("The check point is missing a radius", kTransientMessage);
         SetFocus(GetDlgItem(dialog, kRadiusField));
+        return false;
+    }
+    if (isFilled && (!isNumber || radius > kRadiusMask)) {
+        RefuseField(dialog, kRadiusField, Translate("This value cannot be used."));
         return false;
     }
     const RouteStopData before = shown ? RouteStopData(*shown) : RouteStopData();

@@ -113,6 +113,11 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
         EXPECT_FALSE(IsWindowEnabled(Editor())) << "which could discard the route";
         ClickItem(dialog, IDOK);
         EXPECT_EQ(TakeNote(), "The check point is missing a radius");
+        for (const char* radius : {"1024", "99999999999"}) {
+            TypeInto(dialog, 1003, radius);
+            ClickItem(dialog, IDOK);
+            EXPECT_EQ(MessageBoxTexts().back(), "This value cannot be used.");
+        }
         for (const auto& [id, text] :
              {std::pair{150, "Market"}, {1003, "80"}, {1239, "60"}, {1048, "120"}, {1049, "30"}})
             TypeInto(dialog, id, text);
