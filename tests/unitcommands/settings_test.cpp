@@ -381,6 +381,12 @@ TEST_F(UnitSettingsWindows, EveryUnitOfAGroupAcknowledgesAndThePickerCloses) {
         TakeSent();
         EXPECT_EQ(receivers, (Texts{"Car1", "Car2", "Truck1"})) << window;
     }
+    CloseWindowsOfOperator();
+    Report(car, 103, "@44");
+    PickAll("BROADCASTZPUCONFIG", true, true);
+    ClickItem(FindUnitWindow(car, "ZPUVREMCONFIG"), 1401);
+    EXPECT_EQ(TakeSent().size(), 3u);
+    EXPECT_EQ(ReadWholeFile("config.zpu").value().size(), 30u);
 }
 
 TEST_F(UnitSettingsWindows, EachSensorKeepsItsOwnLimitsAndTheGatewayHearsOfThem) {

@@ -10,6 +10,7 @@
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
 
 namespace {
 
@@ -106,11 +107,11 @@ void Send(HWND window, int track) {
     if (HasServingPort(track) && ConfirmAirTimeCost(AirTimeWarning::LowPowerConfig, track)) SendNow(track, command);
 }
 
-// The group's configuration is a file; the command itself goes to this unit alone.
-void SaveAndSend(HWND window, int track) {
+void SaveAndSendToGroup(HWND window, int track) {
     if (!HasServingPort(track)) return;
-    ReplaceFile(kDefaultConfigFile, UnitMessageView(TypedCommand(window)).bytes());
-    Send(window, track);
+    const UnitMessage command = TypedCommand(window);
+    ReplaceFile(kDefaultConfigFile, UnitMessageView(command).bytes());
+    PickUnits(window, {"BROADCASTZPUCONFIG", kSettingsAckType, AirTimeWarning::LowPowerConfig, SendingNow(command)});
 }
 
 bool OnMessage(HWND window, int, UINT message, WPARAM, LPARAM lParam) {
@@ -122,7 +123,7 @@ bool OnMessage(HWND window, int, UINT message, WPARAM, LPARAM lParam) {
 }  // namespace
 
 void RegisterLowPowerWindow() {
-    std::vector<UnitButton> buttons = {{kSendButton, Send}, {kGroupButton, SaveAndSend}};
+    std::vector<UnitButton> buttons = {{kSendButton, Send}, {kGroupButton, SaveAndSendToGroup}};
     for (const int id : {kStillOff, kStillPeriodic, kMovingOn, kMovingPeriodic, kStoreBox, kTransmitBox})
         buttons.push_back({id, EnableFields});
     RegisterUnitDialog(
