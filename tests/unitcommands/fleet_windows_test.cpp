@@ -112,10 +112,14 @@ TEST_F(FleetWindows, TextsAndNumbersAreEditedInTheirFiles) {
         ChooseRow(window, 1422, 1);
         TypeInto(window, 1449, "Door open");
         TypeInto(window, 1450, "Door shut");
-        for (const int id : {1018, 1020, IDOK}) ClickItem(window, id);
+        for (const int id : {1018, 1020}) ClickItem(window, id);
+        ChooseRow(window, 1422, 2);
+        TypeInto(window, 1450, "Lift up");
+        ClickItem(window, IDOK);
     });
     GiveCommand(kCmdSwitchTexts1000);
     EXPECT_EQ(ReadTextLines("switches1000").value().at(3), "$Door shut");
+    EXPECT_EQ(ReadTextLines("switches1000").value().at(5), "Lift up");
     EXPECT_TRUE(gSwitchTexts1000[2].text == "Door open" && gSwitchTexts1000[2].flagged && !gSwitchTexts1000[4].flagged);
 
     const auto record = [](char digit) { return ("\x19" + std::string(3, digit)).append(267, '\0'); };

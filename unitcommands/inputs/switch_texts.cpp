@@ -69,6 +69,7 @@ void StoreInput(HWND window, int) {
 }
 
 void Save(HWND window, const Model& model) {
+    StoreInput(window, 0);
     if (!MayChangeServerFile(model.file, window)) return;
     std::vector<std::string> lines;
     for (int input = 0; input < model.Inputs(); ++input) {
