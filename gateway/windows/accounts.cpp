@@ -1,5 +1,6 @@
 // NEWPASSWORD for everybody; ACCOUNTS and USERTLBS, the users and their button layouts, for administrators.
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -203,6 +204,8 @@ INT_PTR AccountsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     return TRUE;
 }
 
+std::map<std::string, std::string> gChosenLayouts;  // by their users, until they are saved
+
 // The first row of the layouts stands for none.
 void FillUsersAndLayouts(HWND dialog) {
     std::set<std::string> layouts;
@@ -220,35 +223,47 @@ void ShowLayoutOfUser(HWND dialog) {
     const std::vector<std::string> chosen = SelectedTexts(GetDlgItem(dialog, kUserList));
     for (const OrganisationUser& user : ReadOrganisationUsers()) {
         if (chosen != std::vector{user.name}) continue;
-        const LRESULT row =
-            user.layout.empty() ? 0 : SendDlgItemMessage(dialog, kLayoutList, LB_FINDSTRINGEXACT, -1, user.layout);
+        const auto made = gChosenLayouts.find(user.name);
+        const std::string layout = made == gChosenLayouts.end() ? user.layout : made->second;
+        const LRESULT row = layout.empty() ? 0 : SendDlgItemMessage(dialog, kLayoutList, LB_FINDSTRINGEXACT, -1, layout);
         SendDlgItemMessage(dialog, kLayoutList, LB_SETCURSEL, row);
     }
 }
 
-void SaveLayoutOfUsers(HWND dialog) {
-    const std::vector<std::string> chosen = SelectedTexts(GetDlgItem(dialog, kUserList));
-    if (chosen.empty()) return RefuseField(dialog, kUserList, Translate("Choose a user first."));
-    const std::optional<ListRow> row = RequiredRow(dialog, kLayoutList);
-    if (!row || !MayManageUsers(dialog)) return;
+void ChooseLayout(HWND dialog) {
+    const LRESULT row = SendDlgItemMessage(dialog, kLayoutList, LB_GETCURSEL);
+    for (const std::string& user : SelectedTexts(GetDlgItem(dialog, kUserList)))
+        gChosenLayouts[user] = row == 0 ? "" : GetItemText(GetDlgItem(dialog, kLayoutList), row);
+}
+
+void SaveLayoutsOfUsers(HWND dialog) {
+    if (SelectedTexts(GetDlgItem(dialog, kUserList)).empty())
+        return RefuseField(dialog, kUserList, Translate("Choose a user first."));
+    if (!RequiredRow(dialog, kLayoutList)) return;
+    ChooseLayout(dialog);  // the users may have been selected after it
+    if (!MayManageUsers(dialog)) return;
     std::vector<OrganisationUser> users = ReadOrganisationUsers();
     for (OrganisationUser& user : users)
-        if (std::ranges::count(chosen, user.name) > 0)
-            user.layout = row->index == 0 ? "" : GetItemText(GetDlgItem(dialog, kLayoutList), row->index);
+        if (const auto made = gChosenLayouts.find(user.name); made != gChosenLayouts.end()) user.layout = made->second;
     if (!SaveOrganisationUsers(users)) return ComplainNotWritten(dialog, kUsersFile);
+    gChosenLayouts.clear();
     SetDlgItemText(dialog, kResultText, Translate("Saved. It holds from the user's next log-in."));
 }
 
 INT_PTR UserLayoutsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG && !gUserIsAdmin) return EndDialog(dialog, IDCANCEL);
-    if (message == WM_INITDIALOG) FillUsersAndLayouts(dialog);
+    if (message == WM_INITDIALOG) {
+        gChosenLayouts.clear();
+        FillUsersAndLayouts(dialog);
+    }
     if (message == kDeselectUserMessage && wParam &&
         DeselectListItemByText(dialog, reinterpret_cast<const char*>(wParam)))
         SendDlgItemMessage(dialog, kLayoutList, LB_SETCURSEL, -1);
     if (message != WM_COMMAND) return message == WM_INITDIALOG;
     if (HIWORD(wParam) == LBN_SELCHANGE) SetDlgItemText(dialog, kResultText, "");
     if (wParam == MAKEWPARAM(kUserList, LBN_SELCHANGE)) ShowLayoutOfUser(dialog);
-    if (LOWORD(wParam) == IDOK) SaveLayoutOfUsers(dialog);
+    if (wParam == MAKEWPARAM(kLayoutList, LBN_SELCHANGE)) ChooseLayout(dialog);
+    if (LOWORD(wParam) == IDOK) SaveLayoutsOfUsers(dialog);
     if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
     return TRUE;
 }

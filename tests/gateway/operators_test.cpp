@@ -256,6 +256,9 @@ TEST_F(Operators, ANewPasswordAlsoServesTheLoginThatComesBackByItself) {
 TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
     WhenDialogOpens("USERTLBS", [](HWND dialog) {
         EXPECT_EQ(ItemTexts(dialog, kList), (Texts{"dana", "lea", "noa"}));
+        SendDlgItemMessage(dialog, kList, LB_SETSEL, true, 1);
+        ChooseRow(dialog, 156, 1);
+        SendDlgItemMessage(dialog, kList, LB_SETSEL, false, 1);
         SendDlgItemMessage(dialog, kList, LB_SETSEL, true, 2);
         ChooseRow(dialog, 156, 2);
         ClickItem(dialog, IDOK);
@@ -281,7 +284,7 @@ TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
     ReplaceFile(program.ServerFile("OrganizationTlbs"), "dana,\r\nomer,\r\nlea,\r\n");  // by another administrator
     GiveCommand(kCmdAccounts);
     ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
-    EXPECT_EQ(ReadWholeFile(program.ServerFile("OrganizationTlbs")), "dana,\r\nlea,\r\nnoa,lev2\r\n");
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("OrganizationTlbs")), "dana,\r\nlea,lev1\r\nnoa,lev2\r\n");
     EXPECT_FALSE(OtherOperator(program, "omer").IsLoggedIn());
     OtherOperator noa(program, "noa", "word");
     ASSERT_TRUE(noa.IsLoggedIn());
