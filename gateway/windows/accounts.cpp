@@ -173,7 +173,7 @@ void SaveAccount(HWND dialog) {
     if (!PlainFileName(name) || name.size() > kLongestLoginText || name.find(',') != name.npos)
         return RefuseField(dialog, kUserCombo, Translate("This name cannot be used."));
     if (password.empty()) return RefuseField(dialog, kPasswordEdit, Translate("Enter a password."));
-    if (level < 1 || level > kServerLevel)
+    if (level < 1 || (level > 3 && level != kSupervisorLevel && level != kServerLevel))
         return RefuseField(dialog, kLevelEdit, Translate("This value cannot be used."));
     ChangeAccount(dialog, 'A', name, password, uint32_t(level));
 }

@@ -267,10 +267,10 @@ TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
         ClickItem(dialog, IDCANCEL);
     });
     WhenDialogOpens("ACCOUNTS", [](HWND dialog) {
-        for (const char* name : {"../noa", "noa"}) {
+        for (const auto& [name, level] : {std::pair("../noa", "2"), {"lena", "4"}, {"noa", "2"}}) {
             SetDlgItemText(dialog, kName, name);
             TypeInto(dialog, kPassword, "word");
-            TypeInto(dialog, 1409, "2");
+            TypeInto(dialog, 1409, level);
             ClickItem(dialog, kAdd);
         }
         for (const char* name : {"dana", "omer"}) {
