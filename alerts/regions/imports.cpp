@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
@@ -51,7 +52,8 @@ void ImportAlertRegionFiles() {
     for (const AlertRegion& region : regions) taken.insert(NameInUnits(region.Name()));
     for (const AlertRegion& region : other->regions) {
         const std::string name = region.Name();
-        const bool fits = !region.points.empty() && name.find_first_of(",;") == name.npos && name != kLockRegionName;
+        const bool fits = !region.points.empty() && name.find_first_of(",;") == name.npos && name != kLockRegionName &&
+                          (!gUseOrganisationAlerts || region.record.shape == 'C');
         if (fits && taken.insert(NameInUnits(name)).second) regions.push_back(region);
     }
     const size_t added = regions.size() - before;
