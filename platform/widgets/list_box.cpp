@@ -163,18 +163,39 @@ bool IsTyping(const ListBox& list) {
     return !list.typed.empty() && GetTickCount() - list.typedAt < kTypingPause;
 }
 
-// The row whose text begins with what has been typed. The same letter again goes on to the next row.
+// Rows may have come, gone or changed places since.
+int RowBeforeTyping(const ListBox& list) {
+    const auto [row, data] = *list.before;
+    if (row < 0 || (list.Holds(row) && list.items[row].data == data)) return row;
+    const auto found = std::ranges::find(list.items, data, &ListItem::data);
+    return found == list.items.end() ? -1 : static_cast<int>(found - list.items.begin());
+}
+
+// The row whose text begins with all that has been typed. When none does, it was no name, and what was selected before
+// is selected again. The same letter again goes on to the next row.
 std::optional<int> TargetOfLetter(Window& window, char letter) {
     ListBox& list = window.State<ListBox>();
     if (!IsTyping(list)) list.typed.clear();
     if (!HasStrings(window) || u8(letter) < ' ' || (letter == ' ' && list.typed.empty())) return std::nullopt;
+    if (list.typed.empty()) list.before.reset();
     list.typed += letter;
     list.typedAt = GetTickCount();
     const bool mayStay = list.typed.size() > 1 || !IsSelected(window, list.caret);
     const bool repeats = list.typed.find_first_not_of(letter) == std::string::npos;
     int found = FindItem(window, list.caret - mayStay, MessageArg(list.typed.c_str()).value, false);
     if (found < 0 && repeats) found = FindItem(window, list.caret, MessageArg(&list.typed.back()).value, false);
-    return found < 0 ? std::nullopt : std::optional(found);
+    if (found >= 0) {
+        const int selected = AllowsSeveral(window) ? list.caret : list.current;
+        if (!list.before) list.before = {selected, list.Holds(selected) ? list.items[selected].data : 0};
+        return found;
+    }
+    if (!list.before) return std::nullopt;
+    const int before = RowBeforeTyping(list);
+    list.before.reset();
+    if (before >= 0) return before;
+    SelectOne(window, -1);
+    Notify(window, LBN_SELCHANGE);
+    return std::nullopt;
 }
 
 void TurnWheel(Window& window, int turn) {
@@ -192,6 +213,7 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
     switch (message) {
         case WM_LBUTTONDOWN:
             SetFocus(window.handle);
+            list.typed.clear();
             if (!list.Holds(pointed)) return 0;
             SetCapture(window.handle);
             list.pointed = pointed;
@@ -242,7 +264,9 @@ void Measure(Window& window) {
 
 bool platform::IsBlankOfName(Window& window) {
     const ListBox& list = window.State<ListBox>();
-    return IsTyping(list) && FindItem(window, -1, MessageArg((list.typed + ' ').c_str()).value, false) >= 0;
+    // It ticks a row where several may be, and chooses from an open combo box.
+    const bool isKey = AllowsSeveral(window) || (list.combo && IsWindowVisible(window.handle));
+    return IsTyping(list) && (!isKey || FindItem(window, -1, MessageArg((list.typed + ' ').c_str()).value, false) >= 0);
 }
 
 LRESULT platform::ListBoxProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {

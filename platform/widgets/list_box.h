@@ -2,6 +2,8 @@
 #pragma once
 
 #include <QScrollBar>
+#include <optional>
+#include <utility>
 
 #include "platform/windowing/core.h"
 
@@ -24,6 +26,8 @@ struct ListBox {
     HWND combo = nullptr;  // when it is the list of a combo box
     std::string typed;     // of the name that the user is typing
     DWORD typedAt = 0;
+    // The row, and its data, that was selected before the typed letters have selected another.
+    std::optional<std::pair<int, LPARAM>> before;
 
     int Count() const { return static_cast<int>(items.size()); }
     bool Holds(int index) const { return index >= 0 && index < Count(); }
@@ -33,7 +37,7 @@ inline bool AllowsSeveral(const Window& list) {
     return list.style & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL);
 }
 
-// list_box.cpp. Whether a blank belongs to the name that is being typed; else it is a key of its own.
+// list_box.cpp. Whether a blank belongs to what is being typed; else it is a key of its own.
 bool IsBlankOfName(Window& list);
 
 // list_view.cpp

@@ -293,6 +293,48 @@ TEST(Controls, ATypedNameLeadsToItsRow) {
     }
 }
 
+TEST(Controls, ATextThatWasMeantForAFieldChoosesNoRow) {
+    const HWND dialog = OpenGallery();
+    const HWND list = CreateWindowEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE, 0, 0, 100, 100, dialog);
+    for (const HWND control : {list, GetDlgItem(dialog, kChoice)}) {
+        const bool isList = control == list;
+        const auto fill = [&](std::vector<LPARAM> rows) {
+            SendMessage(control, isList ? LB_RESETCONTENT : CB_RESETCONTENT);
+            for (const LPARAM row : rows) {
+                const char* names[] = {"Van 1", "Bus 1", "Ambulance 2", "Ambulance 1"};
+                const LRESULT index = SendMessage(control, isList ? LB_INSERTSTRING : CB_INSERTSTRING, -1, names[row]);
+                SendMessage(control, isList ? LB_SETITEMDATA : CB_SETITEMDATA, index, row);
+            }
+        };
+        const auto select = [&](int row) { SendMessage(control, isList ? LB_SETCURSEL : CB_SETCURSEL, row); };
+        const auto chosen = [&] {
+            PumpMessages();
+            return GetItemText(control, SendMessage(control, isList ? LB_GETCURSEL : CB_GETCURSEL));
+        };
+        SetFocus(control);
+        for (const char* text : {"back", "a bus waits", "van here", "Turn back"}) {
+            for (const int row : {3, -1}) {
+                AdvanceClock(2000);
+                fill({0, 1, 2, 3});
+                select(row);
+                InjectText(text);
+                EXPECT_EQ(chosen(), row < 0 ? "" : "Ambulance 1") << text;
+                EXPECT_FALSE(SendMessage(control, CB_GETDROPPEDSTATE));
+            }
+        }
+
+        AdvanceClock(2000);
+        fill({0, 1, 2, 3});
+        select(3);
+        InjectText("b");
+        EXPECT_EQ(chosen(), "Bus 1");
+        fill({3, 2, 1});
+        select(2);
+        InjectText("a");
+        EXPECT_EQ(chosen(), "Ambulance 1") << "it has another place now";
+    }
+}
+
 TEST(Controls, SliderTabsAndDateFollowTheKeys) {
     const HWND dialog = OpenGallery();
     SYSTEMTIME date{2024, 2, 0, 28};
