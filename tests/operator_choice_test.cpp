@@ -35,6 +35,7 @@
 #include "tests/support/event_messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
@@ -476,6 +477,23 @@ TEST_F(OperatorChoice, GoToLeadsToANewAlarmAlsoFromOneWithoutAPlace) {
     AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {place.latitude, place.longitude});
     ClickItem(window, kGoToAlarmButton);
     EXPECT_EQ(SelectedTrack(), Live("Car2"));
+}
+
+TEST_F(OperatorChoice, GoToSelectsTheVehicleOfItsRowOrNone) {
+    const GeoPoint centre = MapPointAt({gViewWidth / 2, gViewHeight / 2});
+    for (const auto& [vehicle, territory, selected, note] :
+         {std::tuple{"Car2", 0, Live("Car2"), "The place is not known."},
+          {"Sold", 0, -1, "The place is not known."}}) {
+        ChooseRow(gTrackListWindow, kTerritoryCombo, territory);
+        ChooseRow(gTrackListWindow, kTrackListBox, 0);
+        AddEventWarning(vehicle, "PANIC", CurrentUnixTime(), {});
+        TakeNote();
+        ClickItem(FindDialog("EMERGENCYEVENT"), kGoToAlarmButton);
+        EXPECT_EQ(SelectedTrack(), selected);
+        EXPECT_EQ(TakeNote(), note);
+        EXPECT_EQ(MapPointAt({gViewWidth / 2, gViewHeight / 2}), centre);
+        DestroyWindow(FindDialog("EMERGENCYEVENT"));
+    }
 }
 
 TEST_F(OperatorChoice, NoAlarmIsDeletedThatHeCannotSee) {

@@ -13,6 +13,7 @@
 #include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
+#include "platform/resource.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/colours.h"
@@ -258,18 +259,20 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 
 void GoToPlace(HWND window, int track, GeoPoint place, GoTo how) {
     NoteChoice(window, kDoubleClickTime);
-    if (place == GeoPoint{}) return;
     if (IsIconic(gMainWindow)) ShowWindow(gMainWindow, SW_RESTORE);
     if (!GetForegroundWindow()) SetForegroundWindow(gMainWindow);
     RunStep(AlarmStep::EndReplay);
-    if (how == GoTo::Centred) RecentreMap(place.lat, place.lon);
-    ShowMapPoint(place.lat, place.lon);
+    if (place == GeoPoint{}) {
+        PostMainWindowText(Translate("The place is not known."), kTransientMessage);
+    } else {
+        if (how == GoTo::Centred) RecentreMap(place.lat, place.lon);
+        ShowMapPoint(place.lat, place.lon);
+    }
     gTrackListener.chosen(track);  // it may have left that place, and another may stand there
 }
 
 void GoToTrack(HWND window, int track, GoTo how) {
-    if (!IsTrack(track)) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    const PositionFix fix = IsTrack(track) ? gTrackActivity[track].CurrentFix() : PositionFix{};
     GoToPlace(window, track, {fix.latitude, fix.longitude}, how);
 }
 

@@ -55,8 +55,8 @@ bool FitsHeadline(HWND window, const std::string& text);
 // The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);
 
-// "Go To": marks the place and selects the vehicle, so that what the operator writes next goes to it. Nothing for 0, 0.
-// Unless the map is centred on the place, it moves only when that lies outside.
+// "Go To": marks the place and selects the vehicle, so that what the operator writes next goes to it. For 0, 0 the map
+// stays where it is. Unless the map is centred on the place, it moves only when that lies outside.
 enum class GoTo { Centred, InView };
 void GoToPlace(HWND window, int track, GeoPoint place, GoTo how = GoTo::Centred);
 void GoToTrack(HWND window, int track, GoTo how = GoTo::Centred);

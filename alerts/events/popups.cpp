@@ -37,10 +37,11 @@ void NoteAlertSeen(HWND alert) {
 
 void ShowSenderOfSelectedMessage(HWND dialog) {
     const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
-    const int track = row < 0 ? -1 : TrackOfAlarm(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
+    if (row < 0) return;
+    const int track = TrackOfAlarm(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
+    GoToTrack(dialog, track, GoTo::InView);
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
     LocateOnNextFix(track);
-    GoToTrack(dialog, track, GoTo::InView);
     RequestUnitPosition(track);
 }
 
