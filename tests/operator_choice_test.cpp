@@ -483,7 +483,8 @@ TEST_F(OperatorChoice, GoToSelectsTheVehicleOfItsRowOrNone) {
     const GeoPoint centre = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     for (const auto& [vehicle, territory, selected, note] :
          {std::tuple{"Car2", 0, Live("Car2"), "The place is not known."},
-          {"Sold", 0, -1, "The place is not known."}}) {
+          {"Sold", 0, -1, "The place is not known."},
+          {"Car2", 2, -1, "The filters above the list hide Car2."}}) {
         ChooseRow(gTrackListWindow, kTerritoryCombo, territory);
         ChooseRow(gTrackListWindow, kTrackListBox, 0);
         AddEventWarning(vehicle, "PANIC", CurrentUnixTime(), {});

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "alerts/regions/regions.h"
+#include "base/scan.h"
 #include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "integration/plugins/host.h"
@@ -17,6 +18,7 @@
 #include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -110,7 +112,9 @@ void ShowMove(int track) {
 // While the histories are listed, the selection is among them.
 void SelectShownTrack(int track) {
     if (gHistoryMode) return;
-    SelectTrackInList(track);
+    if (!SelectTrackInList(track) && IsTrack(track) && gTracks[track].kind == kGatewayTrack)
+        PostMainWindowText(Format(Translate("The filters above the list hide %s."), gTracks[track].name),
+                           kTransientMessage);
     ShowTrackInPanels(track);
 }
 
