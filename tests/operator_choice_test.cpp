@@ -511,6 +511,17 @@ TEST_F(OperatorChoice, NoAlarmIsDeletedThatHeCannotSee) {
     EXPECT_NE(ItemTexts(window, kAlarmList).at(0).find("Door 1"), std::string::npos);
 }
 
+TEST_F(OperatorChoice, ARowOfTheEventMessagesStaysSelectedWhenTheNextComes) {
+    const auto record = [](const char* vehicle) {
+        RecordEventMessage("Idle", CurrentUnixTime(), 1, 1, Live(vehicle), false, int(EventKind::Idle));
+    };
+    for (const char* vehicle : {"Car1", "Truck1"}) record(vehicle);
+    const HWND window = CreateRegisteredDialog("EVENTMANAGEMENTUSER", gMainWindow);
+    ChooseRow(window, kEventList, 0);
+    record("Car2");
+    EXPECT_EQ(SendDlgItemMessage(window, kEventList, LB_GETCURSEL), 0);
+}
+
 TEST_F(OperatorChoice, GoToStaysWithAnEmergencyWhateverLesserFollows) {
     const PositionFix near = FixAtPixel(500, 400, 0), far = FixAtPixel(700, 400, 0);
     RecordEventMessage("Emergency", CurrentUnixTime(), near.latitude, near.longitude, Live("Car1"), true,

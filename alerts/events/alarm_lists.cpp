@@ -165,8 +165,12 @@ void CloseReadAlarms(HWND window) {
     if (!SparesNewAlarm(window)) DestroyWindow(window);
 }
 
-void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
+void NoteChosenRows(HWND window, int list) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
+}
+
+void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
+    NoteChosenRows(window, list);
     const int row = AddColumnRow(window, list, text, data);
     OfferAlarmRow(window, list, row);
     SetProp(window, kNewRow, row + 1);

@@ -26,7 +26,9 @@ void ShowAlarmWindow(HWND window, const AlarmSound& sound = {});
 bool SparesNewAlarm(HWND window);
 void CloseReadAlarms(HWND window);
 
-// Adds a row at the end and offers it.
+// Adds a row at the end and offers it. A list that has rows before the first of these notes from its start which one
+// the operator chooses.
+void NoteChosenRows(HWND window, int list);
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 // Selects the row; while the operator is working on another, it only comes into sight.
 void OfferAlarmRow(HWND window, int list, int row);

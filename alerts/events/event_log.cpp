@@ -118,6 +118,7 @@ void OpenDayWindow(HWND dialog) {
         SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
     EnableDlgItem(dialog, kSettingsButton, gUserIsAdmin);
     RestoreWindowRect(dialog, gEventMessagesRect);
+    NoteChosenRows(dialog, kEventList);
     ShowToday(dialog);
 }
 
