@@ -23,6 +23,14 @@ void DropProven() {
                   [](const KeptWork& work) { return GetTickCount() - work.since > kSilenceMs + kKeepAliveMs; });
 }
 
+void AddLines(std::string& text, const std::string& headline, const std::vector<std::string>& lines) {
+    constexpr size_t kMostLines = 20;
+    if (lines.empty()) return;
+    text += (text.empty() ? "" : "\n\n") + headline + "\n";
+    for (size_t i = 0; i < std::min(lines.size(), kMostLines); ++i) text += "\n" + lines[i];
+    if (lines.size() > kMostLines) text += Format("\n... (%d)", lines.size() - kMostLines);
+}
+
 }  // namespace
 
 void KeepUntilProven(KeptWork work) {
@@ -59,15 +67,13 @@ bool IsWorkPaused() {
 }
 
 std::string UnfinishedWorkText() {
-    constexpr size_t kMostLines = 20;
     std::vector<std::string> lines = gUnfinishedWork();
     for (const std::string& history : MissingHistories()) lines.push_back(history);
     for (const KeptWork& work : gToRepeat)
         if (!work.loss.empty()) lines.push_back(work.loss);
-    if (lines.empty()) return "";
-    std::string text = Translate("It is not certain that these were done. They are not repeated:") + "\n";
-    for (size_t i = 0; i < std::min(lines.size(), kMostLines); ++i) text += "\n" + lines[i];
-    if (lines.size() > kMostLines) text += Format("\n... (%d)", lines.size() - kMostLines);
+    std::string text;
+    AddLines(text, Translate("It is not certain that these were done. They are not repeated:"), lines);
+    AddLines(text, Translate("Not sent:"), gUnsentTexts());
     return text;
 }
 

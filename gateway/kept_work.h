@@ -28,5 +28,7 @@ void RepeatWork();
 // Whether this log-in is that of the user whose link was lost, by whatever way he came back.
 bool IsReturnAfterLoss();
 
-// A line for each thing that the operator waits for, or has begun to write; filled by the floor of the windows.
+// A line for each thing that the operator waits for, and for each text that he has written and not sent; filled by the
+// floor of the windows.
 inline std::function<std::vector<std::string>()> gUnfinishedWork = [] { return std::vector<std::string>(); };
+inline std::function<std::vector<std::string>()> gUnsentTexts = gUnfinishedWork;

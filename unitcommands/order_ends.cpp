@@ -85,16 +85,21 @@ void TellOrderEnds(const std::vector<GivenUpCommand>& orders, const char* senten
 }
 
 std::vector<std::string> UnfinishedWork() {
-    std::vector<std::string> lines = WrittenTickets();
+    std::vector<std::string> lines;
     const auto add = [&](const std::string& line) {
         if (!line.empty() && std::ranges::count(lines, line) == 0) lines.push_back(line);
     };
-    add(WrittenText());
     for (int track = 0; track < gTrackCount; ++track)
         for (const UnitMessageNode& order : gTrackActivity[track].messageQueue) add(OrderEndText(track, order.message));
     for (const auto& [track, unit] : gDownload.units)
         if (unit.stage == UnitDownload::Running) add(OrderEndText(track, BlankUnitMessage(kNewApplicationType)));
     return lines;
+}
+
+std::vector<std::string> UnsentTexts() {
+    std::vector<std::string> texts = WrittenTickets();
+    if (const std::string text = WrittenText(); !text.empty()) texts.push_back(text);
+    return texts;
 }
 
 void EndRefused(int track, uint8_t ackType, UnitMessageView answer) {

@@ -12,9 +12,10 @@ inline constexpr char kNotAcknowledged[] = "%s has not acknowledged %s", kRefuse
 // That sentence about the vehicle and its order, such as "the engine lock". Empty for what the program asks by itself.
 std::string OrderEndText(int track, UnitMessageView order, const char* sentence = kNotAcknowledged);
 
-// What the operator waits for or has begun to write. It is told when he logs out, or when another user logs in after
-// his lost link.
+// What the operator waits for, and what he has written and not sent. It is told when he logs out, or when another user
+// logs in after his lost link.
 std::vector<std::string> UnfinishedWork();
+std::vector<std::string> UnsentTexts();
 
 // The unit has refused what it would have answered with this type and these bytes. Sending it again would not help, so
 // the whole order ends, and the operator is told.

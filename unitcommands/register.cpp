@@ -27,6 +27,7 @@ void RegisterUnitCommands() {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });
     gUnfinishedWork = UnfinishedWork;
+    gUnsentTexts = UnsentTexts;
     RegisterCallWindows();
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();

@@ -527,9 +527,12 @@ TEST_F(CommandedFleet, ALogOutNamesTheOrdersThatStillWait) {
     program.Vehicle("Car1").silent = true;
     for (const int track : {car, otherCar}) QueuePacketRelayText(track, "Unlock");
     TakeSent();
+    OpenMessageOutWindow(car);
+    TypeInto(gMessageOutWindow, 221, "Come back");
     GiveCommand(kCmdDisconnect);
     EXPECT_EQ(MessageBoxTexts(), Texts{"It is not certain that these were done. They are not repeated:\n\n"
-                                       "Car1 has not acknowledged the engine release"});
+                                       "Car1 has not acknowledged the engine release\n\n"
+                                       "Not sent:\n\nCar1: Come back"});
 }
 
 TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToAnotherDesk) {
