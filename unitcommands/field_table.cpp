@@ -8,6 +8,7 @@
 #include "model/language.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "platform/socket.h"
 #include "platform/window.h"
 #include "shell/ui/field_helpers.h"
@@ -69,7 +70,10 @@ bool ReadAddress(HWND window, const Field& field, UnitMessage& command) {
 
 bool Read(HWND window, const Field& field, UnitMessage& command) {
     switch (field.kind) {
-        case Field::Number: StoreValue(field, command, TypedValue(window, field)); break;
+        case Field::Number:
+            if (!CheckNumber(window, field.control)) return false;
+            StoreValue(field, command, TypedValue(window, field));
+            break;
         case Field::Check: StoreValue(field, command, IsDlgButtonChecked(window, field.control)); break;
         case Field::Choice: {
             const LRESULT index = SendDlgItemMessage(window, field.control, CB_GETCURSEL);
@@ -125,6 +129,19 @@ UnitMessage FormCommand(HWND window, FieldTable fields, uint8_t type, size_t len
 void LimitForm(HWND window, FieldTable fields) {
     for (const Field& field : fields)
         if (field.kind == Field::Text) SendDlgItemMessage(window, field.control, EM_LIMITTEXT, field.most);
+}
+
+bool HoldsNumber(HWND window, int control) {
+    double number = 0;
+    char rest = 0;
+    const std::string text = Trimmed(GetDlgItemText(window, control));
+    return text.empty() || Scan(text, "%lf%c", number, rest) == 1 || !IsWindowEnabled(GetDlgItem(window, control));
+}
+
+bool CheckNumber(HWND window, int control) {
+    if (HoldsNumber(window, control)) return true;
+    RefuseField(window, control, Translate("This value cannot be used."));
+    return false;
 }
 
 int64_t TypedNumber(HWND window, int control, int64_t least, int64_t most) {

@@ -85,11 +85,11 @@ void FillForm(HWND window, FieldTable fields, UnitMessageView report);
 // For a window that asks the unit while it opens: what the operator has entered before the answer stays.
 void FillRest(HWND window, FieldTable fields, UnitMessageView report);
 
-// Changes only the bits of the fields. At a wrong address it tells the operator, leaves the focus there and returns
-// false.
+// Changes only the bits of the fields. At a wrong address, and at a number that is none, it tells the operator, leaves
+// the focus there and returns false.
 bool ReadForm(HWND window, FieldTable fields, UnitMessage& command);
 
-// A command that has nothing but these fields, of which none is an address.
+// A command that has nothing but these fields, of which none is an address or a number.
 UnitMessage FormCommand(HWND window, FieldTable fields, uint8_t type, size_t length);
 
 // Lets the operator type no more into the text fields than they carry.
@@ -98,6 +98,11 @@ void LimitForm(HWND window, FieldTable fields);
 // The stored number of one field.
 int64_t StoredValue(const Field& field, UnitMessageView message);
 void StoreValue(const Field& field, UnitMessage& message, int64_t value);  // within the field's limits
+
+// Whether the control holds a number and nothing else, or is empty or disabled. CheckNumber also tells the operator, and
+// leaves the focus there.
+bool HoldsNumber(HWND window, int control);
+bool CheckNumber(HWND window, int control);
 
 // The whole number that a control begins with, brought within the limits; 0 without one.
 int64_t TypedNumber(HWND window, int control, int64_t least, int64_t most);

@@ -216,6 +216,9 @@ const Typing kTypings[] = {
     {"ZPUCONFIG", {{1038, "12"}, {1039, "75"}}, 226, 103, "@14 10 1E 00 00 FF FF 84 A8 FF FF 0A 00 0A 00 00 00 FB 7F"},
     {"ZPUCONFIG", {{1, "200"}}, 226, 103, "@15 1E 00 00 FF FF 00 00 FF FF 0A 00 0A 00 00 00 0C 7F"},
     {"ZPUCONFIG", {{1035, "100"}}, 1401, 0, "", "The storage interval must be entered"},
+    {"ZPUCONFIG", {{1035, "12,5"}}, 226, 0},
+    {"ZPUCONFIG", {{1040, "abc"}}, 226, 0},
+    {"DRIVERCONTROL", {{1006, "5 km"}}, 1, 0},
 };
 
 TEST_F(UnitSettingsWindows, WhatIsTypedIsSentWithinItsLimitsOrRefused) {
@@ -239,7 +242,22 @@ TEST_F(UnitSettingsWindows, WhatIsTypedIsSentWithinItsLimitsOrRefused) {
     }
     EXPECT_EQ(MessageBoxTexts(), (Texts{LoadResString(1222), LoadResString(592), "The text is longer than three lines.",
                                         "Not connected to an InMarSat D+ station",
-                                        "Not connected to an InMarSat D+ station", LoadResString(1248)}));
+                                        "Not connected to an InMarSat D+ station", LoadResString(1248),
+                                        "This value cannot be used.", "This value cannot be used.",
+                                        "This value cannot be used."}));
+}
+
+TEST_F(UnitSettingsWindows, AWrongNumberIsShownOnItsPageAndNothingIsSent) {
+    const HWND window = OpenUnitWindow(car, "ZPUVREMCONFIG");
+    const HWND tracking = FindDialog("VREMTRACKING");
+    EXPECT_FALSE(IsWindowVisible(tracking));
+    SetDlgItemText(tracking, 1036, "1 000");
+    TakeSent();
+    ClickItem(window, 226);
+    EXPECT_EQ(MessageBoxTexts(), Texts{"This value cannot be used."});
+    EXPECT_TRUE(IsWindowVisible(tracking));
+    EXPECT_EQ(GetFocus(), GetDlgItem(tracking, 1036));
+    EXPECT_EQ(TakeSent(), Texts{});
 }
 
 TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversIt) {

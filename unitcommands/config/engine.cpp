@@ -105,9 +105,10 @@ void FillEngineConfigDialog(int port, const UnitMessageView& record, int track) 
     for (size_t i = 0; i < gFields.size(); ++i) FillPage(PageOf(window, kPages[i]), gFields[i], record);
 }
 
-UnitMessage BuildEngineConfigRecord(HWND window) {
+std::optional<UnitMessage> BuildEngineConfigRecord(HWND window) {
     UnitMessage record = BlankUnitMessage(kEngineType, gRecordLength);
-    for (size_t i = 0; i < gFields.size(); ++i) ReadForm(PageOf(window, kPages[i]), gFields[i], record);
+    for (size_t i = 0; i < gFields.size(); ++i)
+        if (!ReadPage(window, kTabs, kPages, i, gFields[i], record)) return {};
     return record;
 }
 
@@ -116,13 +117,14 @@ void Open(HWND window, int) {
 }
 
 void Send(HWND window, int track) {
-    SendNow(track, BuildEngineConfigRecord(window));
+    if (const std::optional<UnitMessage> record = BuildEngineConfigRecord(window)) SendNow(track, *record);
 }
 
 void SendToGroup(HWND window, int) {
-    const UnitMessage record = BuildEngineConfigRecord(window);
+    const std::optional<UnitMessage> record = BuildEngineConfigRecord(window);
+    if (!record) return;
     CloseUnitWindow(window);
-    PickUnits(gMainWindow, {.name = "BROADCASTZPUENGINECONFIG", .ackType = kEngineType, .send = SendingNow(record)});
+    PickUnits(gMainWindow, {.name = "BROADCASTZPUENGINECONFIG", .ackType = kEngineType, .send = SendingNow(*record)});
 }
 
 bool OnMessage(HWND window, int, UINT message, WPARAM, LPARAM lParam) {

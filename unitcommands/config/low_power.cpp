@@ -93,9 +93,10 @@ void FillVremConfigDialog(int, const UnitMessageView& report, int track) {
     EnableFields(window, track);
 }
 
-UnitMessage TypedCommand(HWND window) {
+std::optional<UnitMessage> TypedCommand(HWND window) {
     UnitMessage command = BlankUnitMessage(kCaptureType, kCommandLength);
-    for (size_t i = 0; i < std::size(kPages); ++i) ReadForm(PageOf(window, kPages[i]), kPageFields[i], command);
+    for (size_t i = 0; i < std::size(kPages); ++i)
+        if (!ReadPage(window, kTabs, kPages, i, kPageFields[i], command)) return {};
     SYSTEMTIME period{};
     SendDlgItemMessage(PageOf(window, kPower), kPeriod, DTM_GETSYSTEMTIME, 0, &period);
     StoreValue(U16Field(kPeriod, kPeriodOffset), command, period.wHour * 3600 + period.wMinute * 60 + period.wSecond);
@@ -103,15 +104,16 @@ UnitMessage TypedCommand(HWND window) {
 }
 
 void Send(HWND window, int track) {
-    const UnitMessage command = TypedCommand(window);
-    if (HasServingPort(track) && ConfirmAirTimeCost(AirTimeWarning::LowPowerConfig, track)) SendNow(track, command);
+    const std::optional<UnitMessage> command = TypedCommand(window);
+    if (command && HasServingPort(track) && ConfirmAirTimeCost(AirTimeWarning::LowPowerConfig, track))
+        SendNow(track, *command);
 }
 
 void SaveAndSendToGroup(HWND window, int track) {
-    if (!HasServingPort(track)) return;
-    const UnitMessage command = TypedCommand(window);
-    ReplaceFile(kDefaultConfigFile, UnitMessageView(command).bytes());
-    PickUnits(window, {"BROADCASTZPUCONFIG", kSettingsAckType, AirTimeWarning::LowPowerConfig, SendingNow(command)});
+    const std::optional<UnitMessage> command = TypedCommand(window);
+    if (!command || !HasServingPort(track)) return;
+    ReplaceFile(kDefaultConfigFile, UnitMessageView(*command).bytes());
+    PickUnits(window, {"BROADCASTZPUCONFIG", kSettingsAckType, AirTimeWarning::LowPowerConfig, SendingNow(*command)});
 }
 
 bool OnMessage(HWND window, int, UINT message, WPARAM, LPARAM lParam) {

@@ -48,6 +48,19 @@ bool TurnPages(HWND window, int tabs, std::span<const char* const> names, UINT m
     return true;
 }
 
+bool ReadPage(HWND window, int tabs, std::span<const char* const> names, size_t page, FieldTable fields,
+              UnitMessage& command) {
+    const HWND form = PageOf(window, names[page]);
+    const auto isWrong = [&](const Field& field) {
+        return field.kind == Field::Number && !HoldsNumber(form, field.control);
+    };
+    if (std::ranges::any_of(fields, isWrong)) {
+        SendDlgItemMessage(window, tabs, TCM_SETCURSEL, page);
+        ShowChosenPage(window, tabs, names);
+    }
+    return ReadForm(form, fields, command);
+}
+
 bool MayShowUnit(HWND openWindow, int track) {
     return !openWindow || TrackOfUnitWindow(openWindow) == track || SelectedTrack() == track;
 }

@@ -4,6 +4,8 @@
 #include <initializer_list>
 #include <span>
 
+#include "unitcommands/field_table.h"
+
 // The configuration that was last saved as the default. Nothing here reads it.
 constexpr char kDefaultConfigFile[] = "config.zpu";
 
@@ -13,6 +15,10 @@ HWND PageOf(HWND window, const char* name);
 
 // Give it every message of the window; true when it has turned the page.
 bool TurnPages(HWND window, int tabs, std::span<const char* const> names, UINT message, LPARAM lParam);
+
+// Reads the fields of one page like ReadForm. One that is refused is brought into sight.
+bool ReadPage(HWND window, int tabs, std::span<const char* const> names, size_t page, FieldTable fields,
+              UnitMessage& command);
 
 // Units also answer other operators. An open window turns to another unit only when that is the one selected here.
 bool MayShowUnit(HWND openWindow, int track);

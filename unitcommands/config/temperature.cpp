@@ -66,12 +66,12 @@ void ShowEntry(HWND window, size_t index) {
         FillForm(window, fields, gSensors.entries[index]);
 }
 
-void StoreEntry(HWND window) {
+bool StoreEntry(HWND window) {
     const Form& form = *gSensors.form;
     UnitMessage& entry = gSensors.entries[gSensors.shown];
-    ReadForm(window, kTemperatureFields, entry);
-    ReadForm(window, form.moreFields, entry);
-    if (gClientMode && !GetDlgItemText(window, kSensorNumber).empty()) ReadForm(window, {&form.number, 1}, entry);
+    const bool hasNumber = gClientMode && !GetDlgItemText(window, kSensorNumber).empty();
+    return ReadForm(window, kTemperatureFields, entry) && ReadForm(window, form.moreFields, entry) &&
+           (!hasNumber || ReadForm(window, {&form.number, 1}, entry));
 }
 
 std::vector<PluginTempRange> Ranges() {
@@ -99,10 +99,9 @@ void SendAuditLines(const std::string& name) {
 
 // Also tells the gateway, or the refrigeration plug-in, what is about to be sent.
 std::optional<UnitMessage> PrepareCommand(HWND window, int track) {
-    if (gSensors.entries.empty()) return {};
-    StoreEntry(window);
+    UnitMessage command = BlankUnitMessage(kTemperatureSettingsType, kFirstEntry);
+    if (gSensors.entries.empty() || !StoreEntry(window) || !ReadForm(window, kPeriod, command)) return {};
     if (!HasServingPort(track)) return {};
-    UnitMessage command = FormCommand(window, kPeriod, kTemperatureSettingsType, kFirstEntry);
     StoreValue(kCount, command, gSensors.entries.size());
     for (const UnitMessage& entry : gSensors.entries) command.insert(command.end(), entry.begin(), entry.end());
     if (gSensors.form == &kTemperatureForm)
@@ -138,8 +137,10 @@ bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
     if (message != WM_COMMAND || wParam != MAKEWPARAM(kSensorCombo, CBN_SELCHANGE)) return false;
     const size_t chosen = SendDlgItemMessage(window, kSensorCombo, CB_GETCURSEL);
     if (chosen >= gSensors.entries.size()) return false;
-    StoreEntry(window);
-    ShowEntry(window, chosen);
+    if (StoreEntry(window))
+        ShowEntry(window, chosen);
+    else
+        SendDlgItemMessage(window, kSensorCombo, CB_SETCURSEL, gSensors.shown);
     return true;
 }
 

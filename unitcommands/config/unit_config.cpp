@@ -111,13 +111,15 @@ void FillUnitConfigDialog(int, const UnitMessageView& report, int track) {
     EnableHours(window, track);
 }
 
-UnitMessage TypedImage(HWND window) {
-    UnitMessage image = FormCommand(window, kFields, kCaptureType, kFullLength);
-    ReadForm(window, kHours, image);
+std::optional<UnitMessage> TypedImage(HWND window) {
+    UnitMessage image = BlankUnitMessage(kCaptureType, kFullLength);
     StoreValue(kOffDelay[0], image, kUsualOffDelay);
-    if (gOffDelayOption) ReadForm(window, kOffDelay, image);
+    if (!ReadForm(window, kFields, image) || !ReadForm(window, kHours, image)) return {};
+    if (gOffDelayOption && !ReadForm(window, kOffDelay, image)) return {};
 
     for (const auto [hours, offset, flag] : kIntervals) {
+        for (int part = 0; part < 3; ++part)
+            if (!CheckNumber(window, hours + part)) return {};
         const int seconds = TypedNumber(window, hours, 0, 11) * 3600 + TypedNumber(window, hours + 1, 0, 59) * 60 +
                             TypedNumber(window, hours + 2, 0, 59);
         PutField<uint16_t>(image, offset, seconds);
@@ -144,7 +146,9 @@ UnitMessage InFormOfUnit(HWND window, UnitMessage image) {
 }
 
 void Send(HWND window, int track) {
-    const UnitMessage command = InFormOfUnit(window, TypedImage(window));
+    const std::optional<UnitMessage> image = TypedImage(window);
+    if (!image) return;
+    const UnitMessage command = InFormOfUnit(window, *image);
     if (!HasServingPort(track) || !ConfirmAirTimeCost(AirTimeWarning::UnitConfig, track)) return;
     if (command.size() == kCompactLength)
         QueueUnitMessage(command, AckPattern(kSettingsAckType), track);
@@ -153,7 +157,8 @@ void Send(HWND window, int track) {
 }
 
 void SaveAsDefault(HWND window, int track) {
-    if (HasServingPort(track)) ReplaceFile(kDefaultConfigFile, UnitMessageView(TypedImage(window)).bytes());
+    const std::optional<UnitMessage> image = TypedImage(window);
+    if (image && HasServingPort(track)) ReplaceFile(kDefaultConfigFile, UnitMessageView(*image).bytes());
 }
 
 std::optional<UnitMessage> BuildGroupUnitConfig(HWND window) {
@@ -163,11 +168,12 @@ std::optional<UnitMessage> BuildGroupUnitConfig(HWND window) {
         SetFocus(GetDlgItem(window, control));
         return {};
     }
-    UnitMessage image = TypedImage(window);
-    for (const Interval& interval : kIntervals) image[kFlagsOffset] |= interval.flag;
-    StoreValue(kOffDelay[0], image, kUsualOffDelay);
-    PutText(image, kNameOffset, GetDlgItemText(window, kApplication), 9);
-    return InFormOfUnit(window, image);
+    std::optional<UnitMessage> image = TypedImage(window);
+    if (!image) return {};
+    for (const Interval& interval : kIntervals) (*image)[kFlagsOffset] |= interval.flag;
+    StoreValue(kOffDelay[0], *image, kUsualOffDelay);
+    PutText(*image, kNameOffset, GetDlgItemText(window, kApplication), 9);
+    return InFormOfUnit(window, *image);
 }
 
 void SendToGroup(HWND window, int) {

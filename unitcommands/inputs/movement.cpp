@@ -100,7 +100,8 @@ std::function<void(int track)> BuildStillTimeCommand(HWND window) {
         PostIncomingMessage(missing, kTransientMessage);
         return {};
     }
-    UnitMessage command = FormCommand(window, MovementFields(), kDriverControlType, kLength);
+    UnitMessage command = BlankUnitMessage(kDriverControlType, kLength);
+    if (!CheckNumber(window, kSpeedLimit) || !ReadForm(window, MovementFields(), command)) return {};
     if (!IsFilled(window, kStillRadius)) StoreValue(kStillTimeField, command, 0);
     const int limit = TypedNumber(window, kSpeedLimit, 0, INT16_MAX);
     const int reported = GetWindowLong(GetDlgItem(window, kSpeedLimit), GWL_USERDATA);

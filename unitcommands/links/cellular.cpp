@@ -109,8 +109,9 @@ void SendSmsNumbers(HWND window, int track) {
 }
 
 void SendSim(HWND window, int track) {
-    if (GetDlgItemText(window, kPin).empty()) return;
-    QueueUnitMessage(FormCommand(window, kSim, kSmsGprsSetupType, kSimLength), AckPattern(kSmsGprsSetupType), track);
+    UnitMessage command = BlankUnitMessage(kSmsGprsSetupType, kSimLength);
+    if (GetDlgItemText(window, kPin).empty() || !ReadForm(window, kSim, command)) return;
+    QueueUnitMessage(command, AckPattern(kSmsGprsSetupType), track);
 }
 
 void ShowUnitTexts(int, const UnitMessageView& report, int track) {
@@ -120,7 +121,8 @@ void ShowUnitTexts(int, const UnitMessageView& report, int track) {
 }
 
 void SendDialling(HWND window, int track) {
-    const UnitMessage command = FormCommand(window, kDialling, kDiallingType, kDiallingLength);
+    UnitMessage command = BlankUnitMessage(kDiallingType, kDiallingLength);
+    if (!ReadForm(window, kDialling, command)) return;
     if (StoredValue(kDialEvery, command) >= 0 && StoredValue(kRetryEvery, command) >= 1)
         SendNow(track, command);
     else

@@ -71,7 +71,8 @@ void SendMap27(HWND window, int track) {
 }
 
 void SendTetra(HWND window, int track) {
-    SendAddresses(window, track, FormCommand(window, kAddresses, kRadioAddressesType, kAddressesLength));
+    UnitMessage command = BlankUnitMessage(kRadioAddressesType, kAddressesLength);
+    if (ReadForm(window, kAddresses, command)) SendAddresses(window, track, command);
 }
 
 void ShowRadioAddresses(int, const UnitMessageView& report, int track) {
@@ -79,13 +80,14 @@ void ShowRadioAddresses(int, const UnitMessageView& report, int track) {
     FillRest(FindUnitWindow(track, kTetraWindow), kAddresses, report);
 }
 
-bool SendTimedTracking(HWND window, int track) {
-    const UnitMessage command = FormCommand(window, kTracking, kTimedTrackingType, kTrackingLength);
+bool SendTimedTracking(int track, const UnitMessage& command) {
     return StoredValue(kDuration, command) > 1 && SendNow(track, command);
 }
 
 void StartTracking(HWND window, int track) {
-    SendTimedTracking(window, track);
+    UnitMessage tracking = BlankUnitMessage(kTimedTrackingType, kTrackingLength);
+    if (!ReadForm(window, kTracking, tracking)) return;
+    SendTimedTracking(track, tracking);
     CloseUnitWindow(window);
 }
 
@@ -100,8 +102,10 @@ void OpenMpt(HWND window, int track) {
 void SendMpt(HWND window, int track) {
     constexpr int kRestMilliseconds = 3000;
     const int port = gTrackActivity[track].sourcePort;
-    const UnitMessage command = FormCommand(window, kMptAddress, kMptAddressType, kMptLength);
-    if (SendTimedTracking(window, track) && IsSerialPort(port))
+    UnitMessage command = BlankUnitMessage(kMptAddressType, kMptLength);
+    UnitMessage tracking = BlankUnitMessage(kTimedTrackingType, kTrackingLength);
+    if (!ReadForm(window, kMptAddress, command) || !ReadForm(window, kTracking, tracking)) return;
+    if (SendTimedTracking(track, tracking) && IsSerialPort(port))
         AskPort(port, {"", "", kRestMilliseconds, [=](const std::string&) { SendNow(track, command); }});
     else
         SendNow(track, command);
@@ -113,7 +117,9 @@ void ShowXmitMptReport(int, const UnitMessageView& report, int track) {
 }
 
 void SendDelays(HWND window, int track) {
-    SendNow(track, FormCommand(window, kDelays, kModemDelaysType, kDelaysLength));
+    UnitMessage command = BlankUnitMessage(kModemDelaysType, kDelaysLength);
+    if (!ReadForm(window, kDelays, command)) return;
+    SendNow(track, command);
     CloseUnitWindow(window);
 }
 

@@ -38,7 +38,8 @@ constexpr Field kAddress[] = {U8Field(220, 10)};
 constexpr Field kSendsPosition[] = {CheckField(1093, kPartsOffset, 0)};
 
 void SendAddress(HWND window, int track) {
-    UnitMessage command = FormCommand(window, kAddress, kSatelliteSettingsType, kLength);
+    UnitMessage command = BlankUnitMessage(kSatelliteSettingsType, kLength);
+    if (!ReadForm(window, kAddress, command)) return;
     command[kPartsOffset] = kHasAddress;
     if (SendNow(track, command)) PostIncomingMessage("The new address was sent to the ZPU", kTransientMessage);
 }
