@@ -225,7 +225,8 @@ void ShowLayoutOfUser(HWND dialog) {
         if (chosen != std::vector{user.name}) continue;
         const auto made = gChosenLayouts.find(user.name);
         const std::string layout = made == gChosenLayouts.end() ? user.layout : made->second;
-        const LRESULT row = layout.empty() ? 0 : SendDlgItemMessage(dialog, kLayoutList, LB_FINDSTRINGEXACT, -1, layout);
+        const LRESULT row =
+            layout.empty() ? 0 : SendDlgItemMessage(dialog, kLayoutList, LB_FINDSTRINGEXACT, -1, layout);
         SendDlgItemMessage(dialog, kLayoutList, LB_SETCURSEL, row);
     }
 }

@@ -136,7 +136,7 @@ HWND OpenUnitWindow(int track, const char* name, bool takesKeyboard) {
     if (const HWND open = FindUnitWindow(track, name)) return open;
     const HWND active = GetActiveWindow();
     // A unit's report must not slip its window under the hands of an operator who is at work in another one.
-    const bool isAtWork = IsTrack(track) && active != gMainWindow && TrackOfUnitWindow(active) != track;
+    const bool isAtWork = IsTrack(track) && active && active != gMainWindow && TrackOfUnitWindow(active) != track;
     gOpensWithoutKeyboard = isAtWork || FieldBeingWritten() || !takesKeyboard;
     const HWND window = CreateRegisteredDialog(name, gMainWindow, track);
     gOpensWithoutKeyboard = false;

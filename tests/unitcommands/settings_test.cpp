@@ -240,11 +240,11 @@ TEST_F(UnitSettingsWindows, WhatIsTypedIsSentWithinItsLimitsOrRefused) {
         gTrackActivity[car].messageQueue.clear();
         CloseWindowsOfOperator();
     }
-    EXPECT_EQ(MessageBoxTexts(), (Texts{LoadResString(1222), LoadResString(592), "The text is longer than three lines.",
-                                        "Not connected to an InMarSat D+ station",
-                                        "Not connected to an InMarSat D+ station", LoadResString(1248),
-                                        "This value cannot be used.", "This value cannot be used.",
-                                        "This value cannot be used."}));
+    EXPECT_EQ(MessageBoxTexts(),
+              (Texts{LoadResString(1222), LoadResString(592), "The text is longer than three lines.",
+                     "Not connected to an InMarSat D+ station", "Not connected to an InMarSat D+ station",
+                     LoadResString(1248), "This value cannot be used.", "This value cannot be used.",
+                     "This value cannot be used."}));
 }
 
 TEST_F(UnitSettingsWindows, AWrongNumberIsShownOnItsPageAndNothingIsSent) {

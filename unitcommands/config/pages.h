@@ -27,8 +27,8 @@ bool MayShowUnit(HWND openWindow, int track);
 // another unit.
 HWND OpenInPlaceOf(std::initializer_list<const char*> group, int track, const char* name);
 
-// The one configuration window, as this template, for this unit. Null while it shows another unit than the selected one,
-// or sensors.
+// The one configuration window, as this template, for this unit. Null while it shows another unit than the selected
+// one, or sensors.
 HWND TakeUnitConfigWindow(const char* name, int track);
 
 // Before the unit is asked for its configuration. True when that is open already: it comes to the front as it is, for
