@@ -4,16 +4,14 @@
 // the X server is asked here. Only the user's next keys and clicks wait for the answer: they come after the text. When
 // it never comes, or its field is gone, the keys and the buttons pressed there are forgotten: they would send half a
 // text, or answer a new question.
-#include <xcb/xcb.h>
-
 #include <QAbstractNativeEventFilter>
 #include <QClipboard>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
-#include <cstdlib>
 
 #include "platform/clipboard.h"
+#include "platform/internal/x_server.h"
 #include "platform/widgets/widgets.h"
 
 using namespace platform;
@@ -26,29 +24,11 @@ constexpr u32 kLongestText = 0x10000;  // bytes; the toolkit takes seconds to la
 constexpr std::pair<const char*, Qt::Key> kMenu[] = {
     {"&Undo", Qt::Key_Z}, {"Cu&t", Qt::Key_X}, {"&Copy", Qt::Key_C}, {"&Paste", Qt::Key_V}, {"Select All", Qt::Key_A}};
 
-// Null under other window systems.
-xcb_connection_t* XServer() {
-    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
-template <class T>
-auto Owned(T* reply) {
-    return std::unique_ptr<T, decltype(&std::free)>(reply, std::free);
-}
-
-xcb_atom_t Atom(std::string_view name) {
-    const auto question = xcb_intern_atom(XServer(), false, static_cast<u16>(name.size()), name.data());
-    const auto reply = Owned(xcb_intern_atom_reply(XServer(), question, nullptr));
-    return reply ? reply->atom : 0;
-}
-
 // Asks the owner of a selection for its text.
 class TextRequest : public QObject, QAbstractNativeEventFilter {
 public:
     TextRequest(QWidget* field, xcb_atom_t selection, xcb_atom_t form) : field(field) {
-        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server_)).data->root;
-        xcb_create_window(server_, 0, window_, root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
+        xcb_create_window(server_, 0, window_, RootWindow(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
         xcb_convert_selection(server_, window_, selection, form, utf8_, XCB_CURRENT_TIME);
         xcb_flush(server_);
         qApp->installNativeEventFilter(this);
@@ -146,7 +126,6 @@ class PasteFilter : public QObject {
         if (!page) page = qobject_cast<QPlainTextEdit*>(receiver);
         QWidget* field = page ? page : static_cast<QWidget*>(qobject_cast<QLineEdit*>(receiver));
         if (!field) return false;
-        const auto* mouse = static_cast<QMouseEvent*>(event);
         switch (event->type()) {
             case QEvent::ContextMenu:
                 if (field->contextMenuPolicy() == Qt::NoContextMenu) return false;  // that of a date
@@ -156,11 +135,13 @@ class PasteFilter : public QObject {
                 if (!static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste)) return false;
                 Paste(field, QClipboard::Clipboard);
                 return true;
-            case QEvent::MouseButtonRelease:
-                if (mouse->button() != Qt::MiddleButton) return false;
-                if (page) page->setTextCursor(page->cursorForPosition(mouse->position().toPoint()));
+            case QEvent::MouseButtonRelease: {
+                const auto& mouse = *static_cast<QMouseEvent*>(event);
+                if (mouse.button() != Qt::MiddleButton) return false;
+                if (page) page->setTextCursor(page->cursorForPosition(mouse.position().toPoint()));
                 Paste(field, QClipboard::Selection);
                 return true;
+            }
             default: return false;
         }
     }

@@ -1,37 +1,13 @@
 // What the toolkit cannot ask of an X11 window manager.
-#include <xcb/xcb.h>
-
-#include <QApplication>
 #include <array>
-#include <cstdlib>
 #include <cstring>
 
+#include "platform/internal/x_server.h"
 #include "platform/windowing/core.h"
 
 using namespace platform;
 
 namespace {
-
-// Null under other window systems.
-xcb_connection_t* XServer() {
-    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
-xcb_window_t Root() {
-    return xcb_setup_roots_iterator(xcb_get_setup(XServer())).data->root;
-}
-
-template <class T>
-auto Owned(T* reply) {
-    return std::unique_ptr<T, decltype(&std::free)>(reply, std::free);
-}
-
-xcb_atom_t Atom(std::string_view name) {
-    const auto question = xcb_intern_atom(XServer(), false, static_cast<u16>(name.size()), name.data());
-    const auto reply = Owned(xcb_intern_atom_reply(XServer(), question, nullptr));
-    return reply ? reply->atom : 0;
-}
 
 std::vector<u32> Read(xcb_window_t window, std::string_view property) {
     constexpr u32 kMost = 4096;
@@ -47,7 +23,7 @@ void Ask(const T& event) {
     constexpr u32 kWindowManager = XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
     std::array<char, 32> packet{};  // as long as every event is on its way
     std::memcpy(packet.data(), &event, sizeof event);
-    xcb_send_event(XServer(), false, Root(), kWindowManager, packet.data());
+    xcb_send_event(XServer(), false, RootWindow(), kWindowManager, packet.data());
     xcb_flush(XServer());
 }
 
@@ -57,12 +33,12 @@ void Ask(const T& event) {
 void platform::Raise(QWidget& widget) {
     const auto window = static_cast<xcb_window_t>(widget.internalWinId());
     const bool isManaged = XServer() && window && widget.isWindow() && widget.windowType() != Qt::ToolTip;
-    std::vector<u32> others = isManaged ? Read(Root(), "_NET_CLIENT_LIST_STACKING") : std::vector<u32>();
+    std::vector<u32> others = isManaged ? Read(RootWindow(), "_NET_CLIENT_LIST_STACKING") : std::vector<u32>();
     std::erase(others, window);
     if (others.empty()) return widget.raise();
     Ask(xcb_configure_request_event_t{.response_type = XCB_CONFIGURE_REQUEST,
                                       .stack_mode = XCB_STACK_MODE_ABOVE,
-                                      .parent = Root(),
+                                      .parent = RootWindow(),
                                       .window = window,
                                       .sibling = others.back(),
                                       .value_mask = XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE});
@@ -71,7 +47,7 @@ void platform::Raise(QWidget& widget) {
 void platform::MoveToCurrentWorkspace(const QWidget& widget) {
     const auto window = static_cast<xcb_window_t>(widget.internalWinId());
     if (!XServer() || !window) return;
-    const std::vector<u32> current = Read(Root(), "_NET_CURRENT_DESKTOP");
+    const std::vector<u32> current = Read(RootWindow(), "_NET_CURRENT_DESKTOP");
     if (current.empty() || current == Read(window, "_NET_WM_DESKTOP")) return;
     constexpr u32 kFromProgram = 1;
     Ask(xcb_client_message_event_t{.response_type = XCB_CLIENT_MESSAGE,
