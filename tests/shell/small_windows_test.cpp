@@ -181,9 +181,6 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
     GiveCommand(kCmdNearestUnits);
     EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Car1\t1.00", "Car2\t2.00", "Car3\t3.00"}));
     ChooseRow(gNearestWindow, 155, 0);
-    POINT inList{};
-    GetCursorPos(&inList);
-    SetCursorPos(0, 0);
     const int far = FindTrackByName("Far", kGatewayTrack);
     RunTicks(40);
     const double north = 500 * kUnitsPerMetre;
@@ -191,12 +188,6 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
     Picture(gNearestWindow, "NEAREST");
     EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Far\t0.50", "Car1\t1.00", "Car2\t2.00"}));
     EXPECT_EQ(SendDlgItemMessage(gNearestWindow, 155, LB_GETCURSEL), 1);
-
-    SetCursorPos(inList.x, inList.y);
-    RunTicks(40);
-    ApplyUnitFix(far, {CurrentUnixTime(), gMapCentreLat + NearestInt(3 * north), gMapCentreLon, 30, 0, kNoFixValue});
-    PumpMessages();
-    EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Far\t1.51", "Car1\t1.00", "Car2\t2.00"}));
 
     DoubleClickRow(gNearestWindow, 155, 0);
     EXPECT_EQ(gMapCentreLat, gTrackActivity[far].CurrentFix().latitude);

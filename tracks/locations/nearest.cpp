@@ -82,17 +82,13 @@ bool IsCandidate(int track) {
     return gTracks[track].kind == kGatewayTrack && gTrackActivity[track].IsActive();
 }
 
-double DistanceOf(int track) {
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    return GeoDistance(gMapCentreLat, gMapCentreLon, fix.latitude, fix.longitude) /
-           (gDistanceUnit == 'K' ? 1000 : kMetresPerScaleMile);
-}
-
 std::vector<NearUnit> NearestUnits() {
+    const double metresPerUnit = gDistanceUnit == 'K' ? 1000 : kMetresPerScaleMile;
     std::vector<NearUnit> units;
     for (int track = 0; track < gTrackCount; ++track) {
         if (!IsCandidate(track) || !gTrackActivity[track].HasFix()) continue;
-        const double distance = DistanceOf(track);
+        const PositionFix fix = gTrackActivity[track].CurrentFix();
+        const double distance = GeoDistance(gMapCentreLat, gMapCentreLon, fix.latitude, fix.longitude) / metresPerUnit;
         if (distance <= gNearestLimit) units.push_back({distance, track});
     }
     std::ranges::sort(units);
@@ -100,41 +96,17 @@ std::vector<NearUnit> NearestUnits() {
     return units;
 }
 
-std::string RowText(const NearUnit& unit) {
-    return Format("%s\t%.2lf", gTracks[unit.track].name, unit.distance);
-}
-
 // The selection follows its unit as the order changes, and the list stays where it is scrolled to.
-void FillRows(HWND list, const std::vector<NearUnit>& units) {
+void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
+    const HWND list = GetDlgItem(dialog, kUnitList);
     const LPARAM selected = SelectedListNumber(list);
     const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
     SendMessage(list, LB_RESETCONTENT);
     for (const NearUnit& unit : units) {
-        const int row = AddListRow(list, RowText(unit), unit.track);
+        const int row = AddListRow(list, Format("%s\t%.2lf", gTracks[unit.track].name, unit.distance), unit.track);
         if (unit.track == selected) SendMessage(list, LB_SETCURSEL, row);
     }
     SendMessage(list, LB_SETTOPINDEX, top);
-}
-
-bool IsUnderPointer(HWND window) {
-    POINT pointer{};
-    GetCursorPos(&pointer);
-    return WindowFromPoint(pointer) == window;
-}
-
-void RefreshDistances(HWND list) {
-    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row)
-        if (const int track = int(SendMessage(list, LB_GETITEMDATA, row)); IsTrack(track))
-            SetItemText(list, row, RowText({DistanceOf(track), track}));
-}
-
-void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
-    const HWND list = GetDlgItem(dialog, kUnitList);
-    // The rows keep their places under the pointer, or a double click would mean another unit.
-    if (IsUnderPointer(list) && SendMessage(list, LB_GETCOUNT) > 0)
-        RefreshDistances(list);
-    else
-        FillRows(list, units);
     SetControlColors(list, gGatewayTracksReady ? CLR_DEFAULT : kOldTextColour, CLR_DEFAULT);
     SetDlgItemText(dialog, kUnitLabel, Translate(gDistanceUnit == 'K' ? "KM" : "Miles"));
 }
