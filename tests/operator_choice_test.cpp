@@ -497,6 +497,17 @@ TEST_F(OperatorChoice, GoToSelectsTheVehicleOfItsRowOrNone) {
     }
 }
 
+TEST_F(OperatorChoice, ATextTypedInTheVehicleListLeavesNoneSelectedAsBefore) {
+    const HWND list = GetDlgItem(gTrackListWindow, kTrackListBox);
+    SendMessage(list, LB_SETCURSEL, -1);
+    RefreshTrackControlButtons();
+    SetFocus(list);
+    InjectText("come");
+    PumpMessages();
+    EXPECT_EQ(SelectedTrack(), -1);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(gTrackControlsWindow, kFollowButton)));
+}
+
 TEST_F(OperatorChoice, NoAlarmIsDeletedThatHeCannotSee) {
     constexpr int kAlarmList = 155, kDelete = 144;
     for (int alarm = 0; alarm < 9; ++alarm) {

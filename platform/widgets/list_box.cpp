@@ -163,12 +163,29 @@ bool IsTyping(const ListBox& list) {
     return !list.typed.empty() && GetTickCount() - list.typedAt < kTypingPause;
 }
 
+std::vector<std::pair<int, LPARAM>> SelectedRows(Window& window) {
+    const std::vector<ListItem>& items = window.State<ListBox>().items;
+    std::vector<std::pair<int, LPARAM>> rows;
+    for (int index = 0; index < std::ssize(items); ++index)
+        if (IsSelected(window, index)) rows.push_back({index, items[index].data});
+    return rows;
+}
+
 // Rows may have come, gone or changed places since.
-int RowBeforeTyping(const ListBox& list) {
-    const auto [row, data] = *list.before;
-    if (row < 0 || (list.Holds(row) && list.items[row].data == data)) return row;
-    const auto found = std::ranges::find(list.items, data, &ListItem::data);
-    return found == list.items.end() ? -1 : static_cast<int>(found - list.items.begin());
+void SelectAsBeforeTyping(Window& window) {
+    ListBox& list = window.State<ListBox>();
+    const int top = list.top;
+    const auto before = std::exchange(list.before, std::nullopt);
+    SelectOne(window, -1);
+    SelectRange(window, 0, list.Count(), false);
+    for (auto [row, data] : *before) {
+        if (!list.Holds(row) || list.items[row].data != data)
+            row = static_cast<int>(std::ranges::find(list.items, data, &ListItem::data) - list.items.begin());
+        if (!list.Holds(row)) continue;
+        AllowsSeveral(window) ? SelectRange(window, row, row, true) : SelectOne(window, row);
+    }
+    ReportScroll(window, top);
+    Notify(window, LBN_SELCHANGE);
 }
 
 // The row whose text begins with all that has been typed. When none does, it was no name, and what was selected before
@@ -185,16 +202,10 @@ std::optional<int> TargetOfLetter(Window& window, char letter) {
     int found = FindItem(window, list.caret - mayStay, MessageArg(list.typed.c_str()).value, false);
     if (found < 0 && repeats) found = FindItem(window, list.caret, MessageArg(&list.typed.back()).value, false);
     if (found >= 0) {
-        const int selected = AllowsSeveral(window) ? list.caret : list.current;
-        if (!list.before) list.before = {selected, list.Holds(selected) ? list.items[selected].data : 0};
+        if (!list.before) list.before = SelectedRows(window);
         return found;
     }
-    if (!list.before) return std::nullopt;
-    const int before = RowBeforeTyping(list);
-    list.before.reset();
-    if (before >= 0) return before;
-    SelectOne(window, -1);
-    Notify(window, LBN_SELCHANGE);
+    if (list.before) SelectAsBeforeTyping(window);
     return std::nullopt;
 }
 

@@ -26,8 +26,8 @@ struct ListBox {
     HWND combo = nullptr;  // when it is the list of a combo box
     std::string typed;     // of the name that the user is typing
     DWORD typedAt = 0;
-    // The row, and its data, that was selected before the typed letters have selected another.
-    std::optional<std::pair<int, LPARAM>> before;
+    // The rows, and their data, that were selected before the typed letters have selected another.
+    std::optional<std::vector<std::pair<int, LPARAM>>> before;
 
     int Count() const { return static_cast<int>(items.size()); }
     bool Holds(int index) const { return index >= 0 && index < Count(); }

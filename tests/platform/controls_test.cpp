@@ -333,6 +333,21 @@ TEST(Controls, ATextThatWasMeantForAFieldChoosesNoRow) {
         InjectText("a");
         EXPECT_EQ(chosen(), "Ambulance 1") << "it has another place now";
     }
+
+    const HWND several =
+        CreateWindowEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE | LBS_EXTENDEDSEL, 0, 0, 100, 100, dialog);
+    for (const char* name : {"Ann", "Ben", "Cal"}) SendMessage(several, LB_ADDSTRING, 0, name);
+    SetFocus(several);
+    for (const std::vector<int>& rows : {std::vector{0, 2}, {}}) {
+        AdvanceClock(2000);
+        SendMessage(several, LB_SETSEL, false, -1);
+        for (const int row : rows) SendMessage(several, LB_SETSEL, true, row);
+        InjectText("back");
+        PumpMessages();
+        std::vector<int> selected(SendMessage(several, LB_GETSELCOUNT));
+        SendMessage(several, LB_GETSELITEMS, selected.size(), selected.data());
+        EXPECT_EQ(selected, rows);
+    }
 }
 
 TEST(Controls, SliderTabsAndDateFollowTheKeys) {
@@ -573,9 +588,9 @@ TEST(Controls, AQuestionInTheMiddleOfATextIsNotAnsweredByItButOneThatAKeyHasOpen
         WPARAM keys;
         UINT next;
         bool answers;
-    } cases[] = {{"come", 0, 0, VK_SPACE, false},    {"come ", 0, 0, 'N', false},
-                 {"come", VK_SHIFT, 0, 'N', false},  {"come", VK_RETURN, 0, 'N', true},
-                 {"come", VK_DELETE, 0, 'N', true},  {"come", 'S', MK_ALT, VK_RETURN, true},
+    } cases[] = {{"come", 0, 0, VK_SPACE, false},      {"come ", 0, 0, 'N', false},
+                 {"come", VK_SHIFT, 0, 'N', false},    {"come", VK_RETURN, 0, 'N', true},
+                 {"come", VK_DELETE, 0, 'N', true},    {"come", 'S', MK_ALT, VK_RETURN, true},
                  {"", 'S', MK_CONTROL, VK_SPACE, true}};
     const HWND dialog = OpenGallery();
     for (const auto& row : cases) {

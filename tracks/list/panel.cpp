@@ -59,7 +59,7 @@ void Initialise(HWND panel) {
 
 void OnCommand(int id, int code) {
     if (id == kTrackListBox || id == kTrackInfoBox) {
-        if (!IsTrack(SelectedTrack())) return;
+        if (!IsTrack(SelectedTrack())) return void(SelectTrackInList(-1));  // what showed the last one forgets it
         if (id == kTrackListBox && code == LBN_SELCHANGE) RunStep(PanelStep::ShowSelected);
         if (code == LBN_DBLCLK) RunStep(id == kTrackListBox ? PanelStep::OpenSelected : PanelStep::CentreOnSelected);
     } else if (code == CBN_SELCHANGE) {
