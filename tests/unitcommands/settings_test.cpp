@@ -399,11 +399,15 @@ TEST_F(UnitSettingsWindows, EveryUnitOfAGroupAcknowledgesAndThePickerCloses) {
         TakeSent();
         EXPECT_EQ(receivers, (Texts{"Car1", "Car2", "Truck1"})) << window;
     }
-    CloseWindowsOfOperator();
+}
+
+TEST_F(UnitSettingsWindows, OtherModelsGetNoLowPowerConfiguration) {
     Report(car, 103, "@44");
-    PickAll("BROADCASTZPUCONFIG", true, true);
+    TakeSent();
+    AcceptAirTime();
     ClickItem(FindUnitWindow(car, "ZPUVREMCONFIG"), 1401);
-    EXPECT_EQ(TakeSent().size(), 3u);
+    EXPECT_EQ(TakeSent().size(), 1u);
+    EXPECT_EQ(receivers, Texts{"Car1"});
     EXPECT_EQ(ReadWholeFile("config.zpu").value().size(), 30u);
 }
 

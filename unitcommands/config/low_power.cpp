@@ -10,7 +10,6 @@
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_picker.h"
 
 namespace {
 
@@ -109,11 +108,13 @@ void Send(HWND window, int track) {
         SendNow(track, *command);
 }
 
-void SaveAndSendToGroup(HWND window, int track) {
+// The group's configuration is a file; the command itself goes to this unit alone. The group's other units may be of
+// models that take another form.
+void SaveAndSend(HWND window, int track) {
     const std::optional<UnitMessage> command = TypedCommand(window);
     if (!command || !HasServingPort(track)) return;
     ReplaceFile(kDefaultConfigFile, UnitMessageView(*command).bytes());
-    PickUnits(window, {"BROADCASTZPUCONFIG", kSettingsAckType, AirTimeWarning::LowPowerConfig, SendingNow(*command)});
+    Send(window, track);
 }
 
 bool OnMessage(HWND window, int, UINT message, WPARAM, LPARAM lParam) {
@@ -125,7 +126,7 @@ bool OnMessage(HWND window, int, UINT message, WPARAM, LPARAM lParam) {
 }  // namespace
 
 void RegisterLowPowerWindow() {
-    std::vector<UnitButton> buttons = {{kSendButton, Send}, {kGroupButton, SaveAndSendToGroup}};
+    std::vector<UnitButton> buttons = {{kSendButton, Send}, {kGroupButton, SaveAndSend}};
     for (const int id : {kStillOff, kStillPeriodic, kMovingOn, kMovingPeriodic, kStoreBox, kTransmitBox})
         buttons.push_back({id, EnableFields});
     RegisterUnitDialog(
