@@ -65,9 +65,10 @@ HWND NextToActivate(const Window& leaving) {
 
 }  // namespace
 
-// Between two windows of ours there may be a moment without any.
+// Between two windows of ours there may be a moment without any. The toolkit's focusWindow() is no measure: once a menu
+// has been used it is null until another window gets the keyboard.
 bool platform::HasKeyboard() {
-    return QGuiApplication::focusWindow() || gIsStarting || GetTickCount() - gAskedAt < kOneClick ||
+    return QApplication::activeWindow() || gIsStarting || GetTickCount() - gAskedAt < kOneClick ||
            QGuiApplication::platformName() == "offscreen";
 }
 

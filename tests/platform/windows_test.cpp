@@ -343,6 +343,25 @@ TEST_F(Desktop, WhoTurnsToAWindowThatWaitsForAQuestionSeesThatHisKeysGoToTheQues
     MessageBox(main, "Delete all?", "Question");
 }
 
+TEST_F(Desktop, AQuestionThatAMenuOpensHasTheKeyboard) {
+    const HMENU bar = CreatePopupMenu(), edit = CreatePopupMenu();
+    AppendMenu(bar, MF_POPUP, edit, "&Edit");
+    AppendMenu(edit, MF_STRING, 7, "&Delete");
+    SetMenu(main, bar);
+    bool isActive = false;
+    gOnMessage = [&](HWND, UINT message, WPARAM wParam, LPARAM) {
+        if (message != WM_COMMAND || LOWORD(wParam) != 7) return;
+        WhenDialogOpens("MessageBox", [&](HWND) {
+            isActive = RunUntil(IsQuestionActive);
+            PressKey(VK_ESCAPE);
+        });
+        MessageBox(main, "Delete all?", "Question");
+    };
+    Settle();
+    std::system("xdotool key alt+e sleep 0.5 key d &");
+    EXPECT_TRUE(RunUntil([&] { return isActive; }));
+}
+
 TEST_F(Desktop, AQuestionWaitsForTheKeyboardUntilTheUserTurnsToTheProgram) {
     SetWindowText(main, "Main");
     ShowWindow(main, SW_MINIMIZE);
