@@ -20,10 +20,11 @@ bool IsWithin(HWND window, const Window& family) {
     return window == family.handle || IsChild(family.handle, window);
 }
 
+// A window that waits for a dialog of the toolkit stands for that, which gets the keyboard in its place.
 bool CanActivate(HWND handle) {
     const WindowRef window = Find(handle);
-    return window && !window->dying && window->Has(WS_VISIBLE) && !window->Has(WS_DISABLED) &&
-           !(window->exStyle & WS_EX_NOACTIVATE);
+    const bool isBlocked = window && window->Has(WS_DISABLED) && !(window->blocker && !WindowOfWidget(window->blocker));
+    return window && !window->dying && window->Has(WS_VISIBLE) && !isBlocked && !(window->exStyle & WS_EX_NOACTIVATE);
 }
 
 void MoveFocus(HWND handle) {
@@ -55,11 +56,11 @@ bool CanGoOnIn(HWND window) {
 
 HWND NextToActivate(const Window& leaving) {
     if (CanGoOnIn(leaving.activeBefore)) return leaving.activeBefore;
-    const WindowRef owner = Find(leaving.owner);
-    const HWND next = owner && owner->Has(WS_DISABLED) ? WindowOfWidget(owner->blocker) : leaving.owner;
-    if (CanActivate(next)) return next;
+    // The owner, or the modal dialog for which it waits.
+    for (WindowRef next = Find(leaving.owner); next; next = Find(WindowOfWidget(next->blocker)))
+        if (CanActivate(next->handle)) return next->handle;
     for (const HWND other : TopLevelWindows())
-        if (other != leaving.handle && CanActivate(other)) return other;
+        if (other != leaving.handle && CanGoOnIn(other) && !Find(other)->isUnread) return other;
     return nullptr;
 }
 
@@ -110,7 +111,10 @@ void platform::GiveUpFocus(const Window& window) {
     if (IsWithin(gCapture, window)) gCapture = nullptr;
     if (gActive == window.handle) {
         Activate(NextToActivate(window), GetForegroundWindow() != nullptr);
-        if (gActive == window.handle) gActive = nullptr, gIsStarting = true;
+        if (gActive == window.handle) {
+            gActive = nullptr;
+            gIsStarting = true;
+        }
     }
     if (IsWithin(gFocus, window))
         MoveFocus(window.dying && window.parent && Find(window.parent)->dying ? gActive : window.parent);

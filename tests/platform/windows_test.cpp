@@ -271,6 +271,26 @@ TEST(Windows, AClosedNoticeGivesTheKeyboardBackToAnOpenDialogAndNotToAnAlarm) {
     EXPECT_EQ(GetActiveWindow(), main) << "not the alarm, although he has used that before";
 }
 
+TEST(Windows, WhoClosesAnAlarmBesideAFileChooserGoesOnThereAndNotInTheNextAlarm) {
+    const HWND main = OpenWindow();
+    HWND active = nullptr;
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
+        if (message != WM_USER) return;
+        HWND alarms[2];
+        for (HWND& alarm : alarms) {
+            alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 200, 200, 100, main);
+            ShowWindow(alarm, SW_SHOWNA);
+        }
+        SetActiveWindow(alarms[0]);
+        DestroyWindow(alarms[0]);
+        active = GetActiveWindow();
+        EnterInFileDialog("schedule");
+    };
+    PostMessage(main, WM_USER);
+    GetOpenFileName({.owner = main});
+    EXPECT_EQ(active, main) << "for which the file chooser stands";
+}
+
 TEST(Windows, WhoClosesANoticeWithTheMouseGoesOnWhereHeWasWriting) {
     const HWND main = OpenWindow(), letter = OpenWindow(WS_POPUP, main);
     HWND notice = nullptr;
