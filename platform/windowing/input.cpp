@@ -256,8 +256,10 @@ void platform::SettleInput(MSG& message, bool taken) {
         return;
     }
     if (taken) NoteKeys(message);
+    if (IsKeyMessage(message.message) && !HearsKeys())
+        message.message = WM_NULL;  // nor does it reach the main window as an accelerator
     if (IsKeyMessage(message.message))
-        message.hwnd = !HearsKeys() ? nullptr : GetFocus() ? GetFocus() : GetActiveWindow();
+        message.hwnd = GetFocus() ? GetFocus() : GetActiveWindow();
     else if (GetCapture())
         message.hwnd = GetCapture();
 

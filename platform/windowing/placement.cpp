@@ -75,6 +75,7 @@ void PartFromOwner(Window& window) {
 
 void ComeByItself(Window& window) {
     if (!window.owner || window.widget->windowType() == Qt::ToolTip) return;
+    window.isUnread |= !HasKeyboard() || window.handle != GetActiveWindow();
     if (!IsZoomed(window.handle)) Place(window, WithinScreen(window.place));
     if (IsIconic(window.owner) || !HasKeyboard() || HasParted(GetActiveWindow())) PartFromOwner(window);
 }
@@ -244,7 +245,6 @@ bool ShowWindow(HWND handle, int command) {
         if (command == SW_MAXIMIZE && QGuiApplication::platformName() != "offscreen")
             window->widget->setWindowState(Qt::WindowMaximized);
     }
-    if (window->owner && (command == SW_SHOWNA || command == SW_SHOWNOACTIVATE)) window->isUnread = true;
     SetShown(*window, command != SW_HIDE, activates);
     if (activates) Activate(handle, true);
     if (activates && HasKeyboard()) ReturnToOwners(handle);

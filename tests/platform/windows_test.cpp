@@ -434,21 +434,26 @@ TEST_F(Desktop, WhileAnotherProgramHoldsBackWhatItHasCopiedOnlyTheNextKeysAndCli
     EXPECT_TRUE(sent);
 }
 
-TEST_F(Desktop, AnAlarmToWhichTheWindowManagerGivesTheKeyboardHearsNoKeyBeforeItIsClicked) {
-    const HWND alarm = CreateWindowEx(WS_EX_TOPMOST, "Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main);
+TEST_F(Desktop, WhatComesByItselfHearsNoKeyBeforeItIsClickedWhenTheWindowManagerGivesItTheKeyboard) {
     ShowWindow(main, SW_MINIMIZE);
     Settle();
-    ShowWindow(alarm, SW_SHOWNA);
-    RunUntil([] { return false; }, 2500);  // he works in another program, and closes it
-    std::system("xdotool search --name '^Alarm$' windowactivate");
-    EXPECT_TRUE(RunUntil([&] { return GetActiveWindow() == alarm; }));
-    int keys = 0;
-    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) { keys += message == WM_KEYDOWN; };
-    PressKey(VK_ESCAPE);
-    EXPECT_EQ(keys, 0);
-    Click(alarm, {5, 5});
-    PressKey(VK_ESCAPE);
-    EXPECT_EQ(keys, 1);
+    for (const int command : {SW_SHOWNA, SW_SHOW}) {  // an alarm, a question
+        const HWND news =
+            CreateWindowEx(WS_EX_TOPMOST, "Plain", "News", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main);
+        ShowWindow(news, command);
+        RunUntil([] { return false; }, 2500);  // he works in another program, and closes it
+        std::system("xdotool search --name '^News$' windowactivate");
+        RunUntil([&] { return GetActiveWindow() == news; });
+        Settle();
+        int keys = 0;
+        gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) { keys += message == WM_KEYDOWN; };
+        PressKey(VK_ESCAPE);
+        EXPECT_EQ(keys, 0) << command;
+        Click(news, {5, 5});
+        PressKey(VK_ESCAPE);
+        EXPECT_EQ(keys, 1) << command;
+        DestroyWindow(news);
+    }
 }
 
 TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
