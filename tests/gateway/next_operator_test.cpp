@@ -185,7 +185,9 @@ TEST_P(NextOperatorAfter, FindsWhatAFreshStartShows) {
     } else {
         GiveCommand(kCmdDisconnect);
     }
-    copy("before", "server/files");  // what he has changed for everybody
+    // What he has changed for everybody.
+    for (const std::string& name : FindFiles("server/files/*")) DeleteFile("server/files/" + name);
+    copy("before", "server/files");
     for (const std::string& line : Differences(fresh, sitDown())) ADD_FAILURE() << line;
 }
 
