@@ -95,7 +95,9 @@ void platform::ActivateByUser(HWND window, DWORD time, bool byClick, bool wasAwa
     // of ours. Where there is a field for it, he may write at once.
     const WindowRef given = Find(window);
     wasAway |= !byClick && HasParted(window);  // still, behind another alarm that he has closed
-    gHearsKeys = !wasAway || !given->isUnread || GetClassName(given->lastFocus) == "EDIT";
+    const bool isField =
+        GetClassName(given->lastFocus) == "EDIT" && !(GetWindowLong(given->lastFocus, GWL_STYLE) & ES_READONLY);
+    gHearsKeys = !wasAway || !given->isUnread || isField;
     if (gHearsKeys) given->isUnread = false;
     if (byClick) {
         if (!activatedByManager || time - *activatedByManager > kOneClick) gFocusBeforeClick = gFocus;
