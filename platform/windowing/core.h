@@ -114,9 +114,10 @@ QPoint ClientOrigin(const Window& window);  // on the screen
 void RaiseInOrder(const Window& window);
 RECT WorkAreaAround(QPoint point);  // of the screen that holds the point
 
-// window_manager.cpp. Neither gives the window the keyboard.
+// window_manager.cpp. None of them gives the window the keyboard.
 void Raise(QWidget& widget);
 void MoveToCurrentWorkspace(const QWidget& widget);
+void KeepOutOfTaskbar(const QWidget& widget);
 
 // queue.cpp. Input waits in the queue with the place of the pointer; the window and lParam are settled when it is
 // taken.

@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QScreen>
 #include <QWindow>
+#include <ranges>
 #include <utility>
 
 #include "platform/internal/toolkit.h"
@@ -48,6 +49,21 @@ void Place(Window& window, QRect place) {
     Announce(window, before);
 }
 
+bool IsOrHasOwner(HWND window, HWND owner) {
+    while (window && window != owner) window = GetWindow(window, GW_OWNER);
+    return window != nullptr;
+}
+
+// On the screen, without the keyboard, and with the windows that it owns: a question that lay under it would still be
+// answered by the next key.
+void RaiseWithOwned(const Window& window) {
+    if (!window.IsTopLevel()) return Raise(*window.widget);
+    // One that has parted is no program of its own, to which Alt+Tab would lead.
+    if (window.exStyleAtOwner) KeepOutOfTaskbar(*window.widget);
+    for (const HWND other : std::views::reverse(TopLevelWindows()))
+        if (IsWindowVisible(other) && IsOrHasOwner(other, window.handle)) Raise(*Find(other)->widget);
+}
+
 // The old native window would keep the place in the order, and the state, in which the window manager had it.
 void RenewNativeWindow(Window& window, HWND owner) {
     window.widget->setParent(WidgetOf(owner), FlagsOf(window));
@@ -59,7 +75,7 @@ void RenewNativeWindow(Window& window, HWND owner) {
     window.widget->setGeometry(window.place);
     window.widget->setAttribute(Qt::WA_ShowWithoutActivating);
     window.widget->setVisible(window.Has(WS_VISIBLE));
-    if (window.Has(WS_VISIBLE)) Raise(*window.widget);
+    if (window.Has(WS_VISIBLE)) RaiseWithOwned(window);
 }
 
 // A window manager ties an owned window to its owner: it hides the one with the other, or brings both up. So what comes
@@ -99,7 +115,7 @@ void Restack(Window& window, HWND after) {
         return;
     }
     RaiseInOrder(window);
-    Raise(*window.widget);
+    RaiseWithOwned(window);
 }
 
 // The toolkit closes an open menu whenever a window appears. A window that leaves the keyboard where it is must leave
@@ -136,7 +152,7 @@ void SetShown(Window& window, bool shown, bool activates) {
         ShowBesideOpenMenu(*window.widget);
     else
         window.widget->setVisible(shown);
-    if (shown && !activates && window.IsTopLevel()) Raise(*window.widget);
+    if (shown && !activates && window.IsTopLevel()) RaiseWithOwned(window);
 }
 
 HWND DeepestAt(const std::vector<HWND>& windows, POINT point) {
@@ -216,10 +232,7 @@ QPoint platform::ClientOrigin(const Window& window) {
 // The order of children is that of the Tab key, and stays. A window takes the windows that it owns up with it.
 void platform::RaiseInOrder(const Window& window) {
     if (!window.IsTopLevel()) return;
-    const auto isRaised = [&](HWND other) {
-        while (other && other != window.handle) other = GetWindow(other, GW_OWNER);
-        return other != nullptr;
-    };
+    const auto isRaised = [&](HWND other) { return IsOrHasOwner(other, window.handle); };
     const auto isTopmost = [](HWND other) { return GetWindowLong(other, GWL_EXSTYLE) & WS_EX_TOPMOST; };
     std::vector<HWND> order = TopLevelWindows();
     std::ranges::stable_partition(order, isRaised);

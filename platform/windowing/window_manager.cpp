@@ -56,3 +56,14 @@ void platform::MoveToCurrentWorkspace(const QWidget& widget) {
                                    .type = Atom("_NET_WM_DESKTOP"),
                                    .data = {.data32 = {current[0], kFromProgram}}});
 }
+
+void platform::KeepOutOfTaskbar(const QWidget& widget) {
+    const auto window = static_cast<xcb_window_t>(widget.internalWinId());
+    if (!XServer() || !window) return;
+    constexpr u32 kAdd = 1, kFromProgram = 1;
+    Ask(xcb_client_message_event_t{.response_type = XCB_CLIENT_MESSAGE,
+                                   .format = 32,
+                                   .window = window,
+                                   .type = Atom("_NET_WM_STATE"),
+                                   .data = {.data32 = {kAdd, Atom("_NET_WM_STATE_SKIP_TASKBAR"), 0, kFromProgram}}});
+}
