@@ -435,6 +435,8 @@ TEST_F(Desktop, WhileAnotherProgramHoldsBackWhatItHasCopiedOnlyTheNextKeysAndCli
 }
 
 TEST_F(Desktop, WhatComesByItselfHearsNoKeyBeforeItIsClickedWhenTheWindowManagerGivesItTheKeyboard) {
+    int keys = 0;
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) { keys += message == WM_KEYDOWN; };
     ShowWindow(main, SW_MINIMIZE);
     Settle();
     for (const int command : {SW_SHOWNA, SW_SHOW}) {  // an alarm, a question
@@ -445,8 +447,7 @@ TEST_F(Desktop, WhatComesByItselfHearsNoKeyBeforeItIsClickedWhenTheWindowManager
         std::system("xdotool search --name '^News$' windowactivate");
         RunUntil([&] { return GetActiveWindow() == news; });
         Settle();
-        int keys = 0;
-        gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) { keys += message == WM_KEYDOWN; };
+        keys = 0;
         PressKey(VK_ESCAPE);
         EXPECT_EQ(keys, 0) << command;
         Click(news, {5, 5});
