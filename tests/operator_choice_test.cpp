@@ -432,11 +432,14 @@ TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
         choose(window);
         AdvanceClock(60'000);
         AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
+        AdvanceClock(60'000);                                                // he is still at work on the first
         for (int press = 0; press < 2; ++press) ClickItem(window, kDelete);  // a double click
         const std::vector<std::string> left = ItemTexts(window, kAlarmList);
         ASSERT_EQ(left.size(), 1u);
         EXPECT_NE(left[0].find("PANIC"), std::string::npos);
-        DestroyWindow(window);
+        AdvanceClock(500);
+        ClickItem(window, kDelete);
+        EXPECT_FALSE(IsWindow(window)) << "he goes on with the next";
     }
 }
 
@@ -652,7 +655,7 @@ TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteOrCloseIsPressedStays) {
     EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 1u);
 
     AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
-    for (int press = 0; press < 9; ++press, AdvanceClock(300)) ClickItem(window, kDelete);
+    for (int press = 0; press < 9; ++press, AdvanceClock(900)) ClickItem(window, kDelete);
     EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 2u) << "he is emptying the list";
 }
 

@@ -39,6 +39,7 @@ constexpr char kRowChosen[] = "RowChosen";      // the operator has selected its
 constexpr char kMeantUntil[] = "MeantUntil";    // until then "Go To" means that row, whatever comes; in milliseconds
 constexpr char kNewRow[] = "NewRow";            // of the last alarm that has come since, counted from 1; 0: none
 constexpr char kLastArrival[] = "LastArrival";  // in milliseconds
+constexpr char kChosenGone[] = "ChosenGone";    // when he deleted that row; in milliseconds
 
 void NoteChoice(HWND window, uint32_t meantFor) {
     SetProp(window, kRowChosen, true);
@@ -92,13 +93,17 @@ bool HadToScrollTo(HWND window, int list, int row) {
 
 // Returns whether any row is left. One that was out of sight is only shown.
 bool DeleteAlarmRow(HWND window, int list) {
-    if (!GetProp(window, kRowChosen) && SparesNewAlarm(window)) {
+    const bool isChosen = GetProp(window, kRowChosen);
+    const uint32_t now = GetTickCount();
+    if (!isChosen && now - uint32_t(GetProp(window, kChosenGone)) < kDoubleClickTime) return true;  // a double click
+    if (!isChosen && SparesNewAlarm(window)) {
         // Who is emptying the list presses on: the alarm is spared until he pauses.
-        SetProp(window, kLastArrival, GetTickCount() - kDoubleClickTime);
+        SetProp(window, kLastArrival, now);
         return true;
     }
     const std::optional<ListRow> row = RequiredRow(window, list);
     if (!row || HadToScrollTo(window, list, row->index)) return true;
+    if (isChosen) SetProp(window, kChosenGone, now);
     SetProp(window, kRowChosen, false);
     SetProp(window, kNewRow, 0);
     return DeleteListRow(window, list, row->index);
