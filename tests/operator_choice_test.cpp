@@ -550,14 +550,17 @@ TEST_F(OperatorChoice, GoToStaysWithAnEmergencyWhateverLesserFollows) {
 
 TEST_F(OperatorChoice, GoToLeadsToANewEmergencyThoughTheShopNumberOfTheLastComesBehindIt) {
     const PositionFix near = FixAtPixel(500, 400, 0), far = FixAtPixel(700, 400, 0);
-    ShowUnitEmergencyWindow("Car1", {near.latitude, near.longitude}, CurrentUnixTime());
-    const HWND window = FindDialog("WMBEMERGENCY");
-    ClickItem(window, kGoToAlarmButton);
-    AdvanceClock(1000);
-    ShowUnitEmergencyWindow("Car2", {far.latitude, far.longitude}, CurrentUnixTime());
-    SetEmergencyShopNumber("Car1", 1, "12");
-    ClickItem(window, kGoToAlarmButton);
-    EXPECT_EQ(SelectedTrack(), Live("Car2"));
+    for (const int number : {1, 3}) {
+        ShowUnitEmergencyWindow("Car1", {near.latitude, near.longitude}, CurrentUnixTime());
+        const HWND window = FindDialog("WMBEMERGENCY");
+        if (number == 1) ClickItem(window, kGoToAlarmButton);
+        AdvanceClock(1000);
+        ShowUnitEmergencyWindow("Car2", {far.latitude, far.longitude}, CurrentUnixTime());
+        SetEmergencyShopNumber("Car1", number, "12");
+        ClickItem(window, kGoToAlarmButton);
+        EXPECT_EQ(SelectedTrack(), Live("Car2"));
+        DestroyWindow(window);
+    }
 }
 
 TEST_F(OperatorChoice, AnAlarmKeepsItsVehicleWhenNamesAreHandedOn) {

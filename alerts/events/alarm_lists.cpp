@@ -113,7 +113,7 @@ bool DeleteAlarmRow(HWND window, int list) {
 void SelectNewRow(HWND window, int list) {
     const LPARAM row = GetProp(window, kNewRow);
     const bool meansChosen = int32_t(GetTickCount() - uint32_t(GetProp(window, kMeantUntil))) < 0;
-    if (row == 0 || !GetProp(window, kRowChosen) || meansChosen) return;
+    if (row == 0 || meansChosen) return;
     SendDlgItemMessage(window, list, LB_SETCURSEL, row - 1);
     SendMessage(window, WM_COMMAND, MAKEWPARAM(list, LBN_SELCHANGE));
 }
