@@ -75,11 +75,7 @@ bool HasComeAlone(HWND window) {
 }
 
 // Above a program that fills the screen lie only passing notes.
-void TellInPassing(HWND window) {
-    std::string news = GetDlgItemText(window, kHeadline);
-    for (const HWND control : ChildWindows(window))
-        if (const int rows = GetClassName(control) == "LISTBOX" ? int(SendMessage(control, LB_GETCOUNT)) : 0)
-            news = GetItemText(control, rows - 1);
+void TellInPassing(HWND window, std::string news) {
     std::ranges::replace(news, '\t', ' ');
     PostMainWindowText(GetWindowText(window) + ": " + news, kTransientMessage);
 }
@@ -148,10 +144,10 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
     return window;
 }
 
-void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
+void ShowAlarmWindow(HWND window, const std::string& news, const AlarmSound& sound) {
     SetProp(window, kLastArrival, GetTickCount());
     BringForward(window);
-    if (HasComeAlone(window)) TellInPassing(window);
+    if (HasComeAlone(window)) TellInPassing(window, news);
     if (!sound.file) return;
     gSoundingWindows.insert(window);
     Sound(sound);
@@ -189,7 +185,7 @@ void OfferAlarmRow(HWND window, int list, int row) {
 
 void RaiseAlarm(HWND window, int list, const std::string& text, LPARAM data, const AlarmSound& sound) {
     AddAlarmRow(window, list, text, data);
-    ShowAlarmWindow(window, sound);
+    ShowAlarmWindow(window, text, sound);
 }
 
 INT_PTR HandleAlarmList(HWND window, int list, void (*goTo)(HWND), UINT message, WPARAM wParam, LPARAM lParam) {

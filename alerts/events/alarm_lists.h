@@ -18,8 +18,8 @@ HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPAR
 HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT& saved = {});
 
 // A window of any form has a new alarm: it comes into sight without taking the keyboard, for a key meant for another
-// window must not dismiss an alarm. There is no other way to sound one.
-void ShowAlarmWindow(HWND window, const AlarmSound& sound = {});
+// window must not dismiss an alarm. There is no other way to sound one. Who is in another program is told the news.
+void ShowAlarmWindow(HWND window, const std::string& news, const AlarmSound& sound = {});
 
 // "Close" spares an alarm that has come right before the press: it was not meant for that. The next press is, unless it
 // belongs to a double click or yet another alarm has come: else a list that fills each second could not be closed.

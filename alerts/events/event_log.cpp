@@ -181,7 +181,7 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
     else
         SendDlgItemMessage(popup, kEventList, LB_SETTOPINDEX, AddColumnRow(popup, kEventList, row, place));
     ShowSelectedLine(popup, kEventColumn);
-    ShowAlarmWindow(popup, sound);
+    ShowAlarmWindow(popup, row, sound);
 }
 
 }  // namespace

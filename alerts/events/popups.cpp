@@ -99,7 +99,7 @@ HWND ShowAlertPopup(int track, const char* templateName, const AlarmSound& sound
     if (!gOpenAlerts.contains(gTrackActivity[track].window)) DestroyWindow(gTrackActivity[track].window);
     const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, MapPlace::Right, track);
     gOpenAlerts[popup] = {templateName, place};
-    ShowAlarmWindow(popup, sound);
+    ShowAlarmWindow(popup, gTracks[track].name + " " + GetDlgItemText(popup, kHeadline), sound);
     return popup;
 }
 

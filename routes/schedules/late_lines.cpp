@@ -91,7 +91,7 @@ void UpdateLateLinesRow(int track, uint32_t fixTime, bool changed) {
     gLateLinesWindow ? AddLatenessRow(track, fixTime) : ShowLateLines();
     if (!isNew) return;
     SendDlgItemMessage(gLateLinesWindow, kList, LB_SETTOPINDEX, row());
-    ShowAlarmWindow(gLateLinesWindow);
+    ShowAlarmWindow(gLateLinesWindow, GetItemText(GetDlgItem(gLateLinesWindow, kList), int(row())));
 }
 
 void RemoveLateLinesRows(int track) {

@@ -248,8 +248,8 @@ void PutAlert(const char* window, RouteAlert alert) {
     if (!reached) return;
     ShowRow(alert);
     SendMessage(alert.list, LB_SETTOPINDEX, FindRowByData(alert.list, alert.track));
-    gAlerts.push_back(std::move(alert));
-    ShowAlarmWindow(FindDialog(window));
+    gAlerts.push_back(alert);
+    ShowAlarmWindow(FindDialog(window), alert.words);
 }
 
 }  // namespace

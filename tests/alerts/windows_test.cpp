@@ -18,6 +18,7 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/sound.h"
+#include "samples/standin/unit_answers.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -28,6 +29,7 @@
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -567,6 +569,18 @@ TEST(AlarmWindows, ThatAreMinimisedWithTheProgramComeBackWithIt) {
     ShowWindow(gMainWindow, SW_RESTORE);
     RunTicks();
     for (const HWND window : windows) EXPECT_FALSE(IsIconic(window));
+}
+
+TEST(AlarmWindows, TellWhoIsInAnotherProgramOfTheNewestAlarm) {
+    LoggedInProgram program;
+    ShowWindow(gMainWindow, SW_MINIMIZE);
+    for (const std::string vehicle : {"Car1", "Car2"}) {
+        StandInTrack& track = program.Vehicle(vehicle);
+        program.server.SendEvent(track, UnitEventReport(9, 23, "1:50", track.unit.fix));  // too hot
+        RunTicks(4);
+        SetActiveWindow(FindDialog("TEMPEVENTLINELIST"));  // which is a window of its own now
+    }
+    EXPECT_TRUE(TakeNote().starts_with("Temperature events: Car2"));
 }
 
 TEST(AlarmsOfVehicles, BeepUntilEachHasBeenLookedAt) {

@@ -68,10 +68,10 @@ INT_PTR EngineFaultDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) 
 }
 
 // It comes by itself, so it does not take the keyboard.
-HWND OpenQuietly(const char* name, DLGPROC procedure, MapPlace place) {
+HWND OpenQuietly(const char* name, DLGPROC procedure, MapPlace place, const std::string& row) {
     if (const HWND open = FindDialog(name)) return open;
     const HWND window = CreateAlarmWindow(name, procedure, place);
-    ShowAlarmWindow(window);
+    ShowAlarmWindow(window, row);
     return window;
 }
 
@@ -85,10 +85,10 @@ void AddOnTop(HWND window, int track, const std::string& row) {
 }  // namespace
 
 void AddEngineStatusRow(EnginePage page, int track, const std::string& row) {
-    OpenQuietly("ENGINESTATUS", EngineStatusDialogProc, MapPlace::Bottom);
+    OpenQuietly("ENGINESTATUS", EngineStatusDialogProc, MapPlace::Bottom, row);
     AddOnTop(FindDialog(kPages[int(page)].name), track, row);
 }
 
 void AddEngineFaultRow(int track, const std::string& row) {
-    AddOnTop(OpenQuietly("ENGINEFAULT", EngineFaultDialogProc, MapPlace::Top), track, row);
+    AddOnTop(OpenQuietly("ENGINEFAULT", EngineFaultDialogProc, MapPlace::Top, row), track, row);
 }

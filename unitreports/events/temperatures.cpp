@@ -84,12 +84,12 @@ void ListTemperatureEvent(const UnitEvent& event, int track) {
     if (!gHidePopups || IsTemperatureAlarm(event) || FindDialog(kListTemplate)) {
         const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, MapPlace::Middle);
         const HWND list = GetDlgItem(window, kEventList);
-        SendMessage(list, LB_INSERTSTRING, 0,
-                    Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
-                           EventCodeText(event, LoadResString), AlarmPlaceText(place.lat, place.lon)));
+        const std::string row = Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
+                                       EventCodeText(event, LoadResString), AlarmPlaceText(place.lat, place.lon));
+        SendMessage(list, LB_INSERTSTRING, 0, row);
         SendMessage(list, LB_SETITEMDATA, 0, PlaceAsRowData(place.lat, place.lon));
         SendMessage(list, LB_SETCURSEL, 0);
-        ShowAlarmWindow(window, IsTemperatureAlarm(event) ? AlarmSound{"emergency.wav", true} : AlarmSound{});
+        ShowAlarmWindow(window, row, IsTemperatureAlarm(event) ? AlarmSound{"emergency.wav", true} : AlarmSound{});
     }
     if (!gLogTemperatureEvents || !HasTemperatureReading(event)) return;
     const std::tm today = ShownTime(CurrentUnixTime());
