@@ -64,6 +64,22 @@ void RaiseWithOwned(const Window& window) {
         if (IsWindowVisible(other) && IsOrHasOwner(other, window.handle)) Raise(*Find(other)->widget);
 }
 
+// Some window managers put a window that appears without the keyboard below the one that has it, even when they have
+// been asked before to raise it. What is asked once it has appeared counts.
+void RaiseOnceItAppears(const Window& window) {
+    struct Appearance : QObject {
+        Appearance(QWindow* native, HWND raised) : QObject(native), handle(raised) { native->installEventFilter(this); }
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() != QEvent::Expose) return false;
+            deleteLater();
+            if (const WindowRef raised = Find(std::exchange(handle, nullptr))) RaiseWithOwned(*raised);
+            return false;
+        }
+        HWND handle;
+    };
+    if (QWindow* native = window.widget->windowHandle()) new Appearance(native, window.handle);
+}
+
 // The old native window would keep the place in the order, and the state, in which the window manager had it.
 void RenewNativeWindow(Window& window, HWND owner) {
     window.widget->setParent(WidgetOf(owner), FlagsOf(window));
@@ -152,7 +168,10 @@ void SetShown(Window& window, bool shown, bool activates) {
         ShowBesideOpenMenu(*window.widget);
     else
         window.widget->setVisible(shown);
-    if (shown && !activates && window.IsTopLevel()) RaiseWithOwned(window);
+    if (shown && !activates && window.IsTopLevel()) {
+        RaiseWithOwned(window);
+        RaiseOnceItAppears(window);
+    }
 }
 
 HWND DeepestAt(const std::vector<HWND>& windows, POINT point) {
