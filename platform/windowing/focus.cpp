@@ -9,7 +9,7 @@ using namespace platform;
 
 namespace {
 
-constexpr DWORD kOneClick = 300;  // milliseconds
+constexpr DWORD kOneClick = 300, kAnswer = 100;  // milliseconds
 
 HWND gActive = nullptr, gFocus = nullptr, gCapture = nullptr, gFocusBeforeClick = nullptr;
 bool gIsStarting = true;  // until the window manager has given a window of ours the keyboard
@@ -90,6 +90,10 @@ void platform::Activate(HWND handle, bool tellToolkit) {
 void platform::ActivateByUser(HWND window, DWORD time, bool byClick, bool wasAway) {
     static std::optional<DWORD> activatedByManager;
     gIsStarting = false;
+    // Some managers give the keyboard of a window that vanishes to its owner, whatever they have been asked. No user is
+    // as quick.
+    const bool isMistaken = !byClick && window == GetWindow(gActive, GW_OWNER) && GetTickCount() - gAskedAt < kAnswer;
+    if (isMistaken) return Find(gActive)->widget->activateWindow();
     // When another program closes, the manager gives the keyboard to whatever lies on top. If that is an alarm, the
     // next key might close it unread: it hears none until the user has clicked it, or comes to it from another window
     // of ours. Where there is a field for it, he may write at once.

@@ -352,6 +352,19 @@ TEST_F(Desktop, AClosedDialogGivesTheKeyboardBackToItsOwnerAndNotToAnAlarm) {
     }
 }
 
+TEST_F(Desktop, WhoClosesAWindowGoesOnInTheOneFromWhichHeHasOpenedIt) {
+    const HWND panel = OpenWindow(WS_POPUP | WS_CAPTION, main);
+    for (const bool hides : {true, false}) {
+        Settle();
+        const HWND page = OpenWindow(WS_POPUP | WS_CAPTION, main);
+        Settle();
+        EXPECT_EQ(GetActiveWindow(), page);
+        hides ? void(ShowWindow(page, SW_HIDE)) : void(DestroyWindow(page));
+        Settle();
+        EXPECT_EQ(GetActiveWindow(), panel);
+    }
+}
+
 TEST_F(Desktop, WhoTurnsToAWindowThatWaitsForAQuestionSeesThatHisKeysGoToTheQuestion) {
     WhenDialogOpens("MessageBox", [&](HWND) {
         Settle();
