@@ -190,7 +190,10 @@ bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
     }
     // Not exec(): that blocks every window of the program.
     QEventLoop loop;
-    QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);
+    QObject::connect(&dialog, &QDialog::finished, &loop, [&] {
+        for (const HWND window : blocked) EnableWindow(window, true);  // the loop may lie below that of a later dialog
+        loop.quit();
+    });
     const ForeignLoop serving(dialog, owner);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint, IsTopmostDialogOpen());
     dialog.setLayoutDirection(IsHebrewInterface() ? Qt::RightToLeft : Qt::LeftToRight);
@@ -198,7 +201,6 @@ bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
     dialog.show();
     if (HasKeyboard()) dialog.activateWindow();
     loop.exec();
-    for (const HWND window : blocked) EnableWindow(window, true);
     SetForegroundWindow(active);
     return dialog.result() == QDialog::Accepted;
 }

@@ -291,6 +291,24 @@ TEST(Windows, WhoClosesAnAlarmBesideAFileChooserGoesOnThereAndNotInTheNextAlarm)
     EXPECT_EQ(active, main) << "for which the file chooser stands";
 }
 
+TEST(Windows, AFileChooserFreesItsWindowAlsoWhileAnotherWaitsForAnAnswer) {
+    const HWND main = OpenWindow(), list = OpenWindow(WS_POPUP, main);
+    bool isFree = false;
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
+        if (message != WM_USER) return;
+        WhenDialogOpens("MessageBox", [&](HWND) {
+            EnterInFileDialog("schedule");
+            isFree = RunUntil([&] { return IsWindowEnabled(main); }, 2000);
+            PressKey(VK_ESCAPE);
+        });
+        MessageBox(list, "Delete all?", "");
+    };
+    SetActiveWindow(main);
+    PostMessage(main, WM_USER);
+    GetOpenFileName({.owner = main});
+    EXPECT_TRUE(isFree);
+}
+
 TEST(Windows, WhoClosesANoticeWithTheMouseGoesOnWhereHeWasWriting) {
     const HWND main = OpenWindow(), letter = OpenWindow(WS_POPUP, main);
     HWND notice = nullptr;
