@@ -275,8 +275,8 @@ void Measure(Window& window) {
 
 bool platform::IsBlankOfName(Window& window) {
     const ListBox& list = window.State<ListBox>();
-    // It ticks a row where several may be, and chooses from an open combo box.
-    const bool isKey = AllowsSeveral(window) || (list.combo && IsWindowVisible(window.handle));
+    // It ticks a row where several may be, and chooses from an open combo box, once the letters have led to one.
+    const bool isKey = list.before && (AllowsSeveral(window) || (list.combo && IsWindowVisible(window.handle)));
     return IsTyping(list) && (!isKey || FindItem(window, -1, MessageArg((list.typed + ' ').c_str()).value, false) >= 0);
 }
 

@@ -342,7 +342,7 @@ TEST(Controls, ATextThatWasMeantForAFieldChoosesNoRow) {
         AdvanceClock(2000);
         SendMessage(several, LB_SETSEL, false, -1);
         for (const int row : rows) SendMessage(several, LB_SETSEL, true, row);
-        InjectText("back");
+        InjectText("back home");
         PumpMessages();
         std::vector<int> selected(SendMessage(several, LB_GETSELCOUNT));
         SendMessage(several, LB_GETSELITEMS, selected.size(), selected.data());
