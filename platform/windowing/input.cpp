@@ -160,6 +160,8 @@ bool FilterInput(HWND window, QObject* receiver, QEvent* event) {
     const bool isBar = qobject_cast<QMenuBar*>(receiver) || qobject_cast<QScrollBar*>(receiver);
     if (isKey) {
         if (qobject_cast<QMenuBar*>(receiver)) return false;
+        // What an open menu has no use for is passed on by the menu bar. It was meant for no field.
+        if (qobject_cast<QMenu*>(QApplication::activePopupWidget())) return true;
         QueueKey(*static_cast<QKeyEvent*>(event));
         return true;
     }

@@ -399,8 +399,9 @@ TEST_F(Desktop, AQuestionThatAMenuOpensHasTheKeyboard) {
     AppendMenu(bar, MF_POPUP, edit, "&Edit");
     AppendMenu(edit, MF_STRING, 7, "&Delete");
     SetMenu(main, bar);
-    bool isActive = false;
+    bool isActive = false, isTyped = false;
     gOnMessage = [&](HWND, UINT message, WPARAM wParam, LPARAM) {
+        isTyped |= message == WM_KEYDOWN && wParam == 'Q';
         if (message != WM_COMMAND || LOWORD(wParam) != 7) return;
         WhenDialogOpens("MessageBox", [&](HWND) {
             isActive = RunUntil(IsQuestionActive);
@@ -409,8 +410,9 @@ TEST_F(Desktop, AQuestionThatAMenuOpensHasTheKeyboard) {
         MessageBox(main, "Delete all?", "Question");
     };
     Settle();
-    std::system("xdotool key alt+e sleep 0.5 key d &");
+    std::system("xdotool key alt+e sleep 0.5 key q key d &");
     EXPECT_TRUE(RunUntil([&] { return isActive; }));
+    EXPECT_FALSE(isTyped) << "a letter without an item in the open menu";
 }
 
 TEST_F(Desktop, AQuestionWaitsForTheKeyboardUntilTheUserTurnsToTheProgram) {
