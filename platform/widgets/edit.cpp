@@ -160,13 +160,22 @@ LRESULT PageMessage(Window& window, QPlainTextEdit& page, UINT message, WPARAM w
     return DefWidgetProc(window.handle, message, wParam, lParam);
 }
 
+// The field with which a dialog has opened, all selected, also while that still waits for the keyboard. What the
+// program writes there, such as the answer of a vehicle, is to be replaced by typing like any other text.
+bool IsNextToType(const Window& window, const QLineEdit& line) {
+    const WindowRef root = RootOf(window.handle);
+    return root->kind.name == kDialogClass && root->lastFocus == window.handle && line.selectedText() == line.text();
+}
+
 LRESULT LineMessage(Window& window, QLineEdit& line, UINT message, WPARAM wParam, LPARAM lParam) {
     const auto text = [&] { return ToQt(TextArg(reinterpret_cast<const char*>(lParam)).chars); };
     switch (message) {
         case WM_SETTEXT:
             return ChangeText(window, [&] {
+                const bool isNext = IsNextToType(window, line);
                 line.setText(text());
                 line.setCursorPosition(0);
+                if (isNext) line.selectAll();
             });
         case EM_REPLACESEL: return ChangeText(window, [&] { line.insert(text()); });
         case EM_GETLINECOUNT: return 1;

@@ -56,6 +56,19 @@ TEST(Controls, EditFieldsLimitTypingButNotTheProgram) {
     EXPECT_EQ(GetDlgItemText(dialog, kNumber), "5");
 }
 
+TEST(Controls, ATextThatComesIntoTheFieldWithTheKeyboardIsReplacedByTheNextKey) {
+    const HWND dialog = OpenGallery();
+    SetDlgItemText(dialog, kNumber, "");
+    SetFocus(GetDlgItem(dialog, kNumber));
+    SetDlgItemText(dialog, kNumber, "90");
+    SetDlgItemText(dialog, kNumber, "91");
+    PressKey('8');
+    EXPECT_EQ(GetDlgItemText(dialog, kNumber), "8");
+    SetDlgItemText(dialog, kNumber, "92");  // while he types
+    PressKey('1');
+    EXPECT_EQ(GetDlgItemText(dialog, kNumber), "192");
+}
+
 TEST(Controls, PastedTextStandsInAFieldAsItIsKept) {
     const HWND dialog = OpenGallery();
     for (const auto& [text, id, pasted] : {std::tuple{"4\n", kNumber, "4"},
