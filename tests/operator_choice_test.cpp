@@ -673,6 +673,15 @@ TEST_F(OperatorChoice, LettersTypedIntoAFieldGiveNoCommands) {
     EXPECT_NE(gMapScale, scale);
 }
 
+TEST_F(OperatorChoice, HeIsToldOfLettersThatAShortTextDoesNotTake) {
+    BeginAnew();
+    TypeInto(gTrackControlsWindow, kMessageField, std::string(30, 'a'));
+    TakeNote();
+    InjectText("b");
+    RunTicks(1);
+    EXPECT_NE(TakeNote().find("not more than 30 characters"), std::string::npos);
+}
+
 TEST_F(OperatorChoice, TheNextTextTakesThePlaceOfTheLast) {
     BeginAnew();
     TypeInto(gTrackControlsWindow, kMessageField, "Go to the market");

@@ -49,6 +49,7 @@ public:
         // What the program has set may break the rules, but no change may make it worse.
         const QString before = ToQt(window->text);
         const bool isTooLong = text.size() > window->State<Edit>().limit && text.size() > before.size();
+        if (isTooLong) PostMessage(GetParent(window_), WM_COMMAND, MAKEWPARAM(window->id, EN_MAXTEXT));
         return isTooLong || (window->Has(ES_NUMBER) && CountLetters(text) > CountLetters(before)) ? Invalid
                                                                                                   : Acceptable;
     }
@@ -263,6 +264,7 @@ LRESULT platform::EditProc(HWND handle, UINT message, WPARAM wParam, LPARAM lPar
             window->clientWidget->setProperty("readOnly", window->Has(ES_READONLY));
             ColorEdit(*window);
             return TRUE;
+        case EM_GETLIMITTEXT: return window->State<Edit>().limit;
         case EM_LIMITTEXT: window->State<Edit>().limit = wParam ? static_cast<int>(wParam) : INT32_MAX; return 0;
         case EM_SETSEL: Select(*window, static_cast<int>(wParam), static_cast<int>(lParam)); return 0;
         case EM_GETSEL: {

@@ -89,6 +89,13 @@ void NoteAddressee() {
         gAddressee = SelectedTrack();
 }
 
+// The driver would read the beginning only.
+void TellOfLimit() {
+    const LRESULT most = SendDlgItemMessage(gTrackControlsWindow, kMessageField, EM_GETLIMITTEXT);
+    PostMainWindowText(Format(Translate("The text is too long for this command (not more than %d characters)."), most),
+                       kTransientMessage);
+}
+
 void Initialise(HWND panel) {
     gTrackControlsWindow = panel;
     const HDC dc = GetDC(nullptr);
@@ -136,6 +143,8 @@ INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM 
                 RunTrackCommand(LOWORD(wParam));
             } else if (HIWORD(wParam) == EN_CHANGE) {
                 NoteAddressee();
+            } else if (HIWORD(wParam) == EN_MAXTEXT) {
+                TellOfLimit();
             }
             return TRUE;
         case WM_DESTROY: gTrackControlsWindow = nullptr; return FALSE;
