@@ -409,6 +409,7 @@ TEST_F(Dispatch, TheSmallWindowsAskTheTerminalAndShowTheOdometer) {
     RunTrackCommand(1157);
     Report(Head(199).Zeros(16).F64(123'400).F64(0));
     EXPECT_TRUE(TickUntil([] { return GetDlgItemText(FindDialog("GETMILAGE"), 1009) == "123.4 km"; }));
+    EXPECT_FALSE(FindDialog("INPUTSTATUS"));  // it would lie over the odometer
 }
 
 TEST_F(Dispatch, GroupsAreNamedAndHidden) {

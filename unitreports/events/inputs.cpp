@@ -16,6 +16,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -161,8 +162,8 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     activity.odometer = status.odometer;
     TakeAsLatest(track, ReportTopic::Inputs, status.time);  // from now on, earlier events come late
     SetInputStates(track, status.states, kInputCounts[status.model - 1]);
-    const bool isForLocks = ShowUnitInEngineLockLists(track) && !byButton;
-    if (forWindow && !isForLocks) ShowInputStatusWindow(track, kInputCounts[status.model - 1]);
+    const bool isForOther = (ShowUnitInEngineLockLists(track) || FindUnitWindow(track, "GETMILAGE")) && !byButton;
+    if (forWindow && !isForOther) ShowInputStatusWindow(track, kInputCounts[status.model - 1]);
 
     UpdateTrackPosition(track, status.latitude, status.longitude, status.time, status.speed * kKmhPerMetrePerSecond);
     if (IsTrack(track))
