@@ -48,7 +48,13 @@ void SetLocation(HWND dialog, GeoPoint place) {
     SetDlgItemText(dialog, kLocation, FormatCoordinates(place.lat, place.lon));
 }
 
+// Another may be selected in the list by the time he sends.
+void NameVehicle(HWND dialog, int track) {
+    SetWindowText(dialog, GetWindowText(dialog) + ": " + gTracks[track].name);
+}
+
 void FillSelection(HWND dialog, LPARAM) {
+    NameVehicle(dialog, gDraft.track);
     SetDlgItemText(dialog, kRouteName, gDraft.name);
     for (const int id : {kForwardRadio, kFromEdge, kOneTime, kDeparture}) CheckDlgButton(dialog, id, true);
     EnableDlgItem(dialog, kMapMark, false);
@@ -120,6 +126,7 @@ void HandleRouteCommand(HWND dialog, int id, int code) {
 }
 
 void FillRoutes(HWND dialog, LPARAM track) {
+    NameVehicle(dialog, int(track));
     SetWindowLong(dialog, DWL_USER, track);
     ListRouteFiles(GetDlgItem(dialog, kRouteCombo), CB_ADDSTRING);
     SendDlgItemMessage(dialog, kRouteCombo, CB_SETCURSEL, 0);

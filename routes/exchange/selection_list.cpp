@@ -86,6 +86,7 @@ void HandleCommand(HWND dialog, int id, int) {
 
 void Open(HWND dialog, LPARAM track) {
     gListing = {int(track)};
+    SetWindowText(dialog, GetWindowText(dialog) + ": " + gTracks[track].name);
     AskForPage(0);
     EnableDlgItem(dialog, kShow, false);
 }

@@ -492,6 +492,7 @@ TEST(RouteDialogs, SendASelectionAndRoutes) {
         ClickItem(dialog, 1216);
         HWND selection = FindDialog("SELECTROUTESELECTION");
         Screenshot(selection, "SELECTROUTESELECTION");
+        EXPECT_EQ(GetWindowText(selection), "Route selection: Bus-1");
         TypeInto(selection, 1227, "0");
         ClickItem(selection, IDOK);
         ClickItem(dialog, 1216);
