@@ -16,6 +16,7 @@
 #include "routes/exchange/route_messages.h"
 #include "routes/route_file.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/db_client.h"
@@ -279,8 +280,8 @@ TEST(Names, RegionsAndRoutesThatAUnitCouldNotTellApartAreRefused) {
     SendRoutesToUnit(Live("Car1"), {"RingRoad12"});
     QueueRouteSelection(Live("Car1"), {.route = "RingRoad12"});
     EXPECT_TRUE(gTrackActivity[Live("Car1")].messageQueue.empty());
-    PumpMessages();
-    EXPECT_EQ(TakeNote(), "Units keep 8 letters of a route's name, so RingRoad12 cannot be sent.");
+    PostIncomingMessage("Doors opened", kTransientMessage);  // or that the unit has taken the other routes
+    EXPECT_EQ(TakeNote(), "Units keep 8 letters of a route's name, so RingRoad12 cannot be sent.\nDoors opened");
     SendRoutesToUnit(Live("Car1"), {"RingRoad"});
     EXPECT_FALSE(gTrackActivity[Live("Car1")].messageQueue.empty());
 }

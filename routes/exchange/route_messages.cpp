@@ -31,7 +31,7 @@ RouteSelection SelectionFromFirstStop(const std::string& route, int64_t localTim
 bool CanUnitsKnow(const std::string& route) {
     if (route.size() <= kMaxRouteName) return true;
     PostMainWindowText(Format(Translate("Units keep 8 letters of a route's name, so %s cannot be sent."), route),
-                       kTransientMessage);
+                       kFailureMessage);
     return false;
 }
 
