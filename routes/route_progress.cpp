@@ -184,10 +184,11 @@ bool IsOfEarlierRun(int track, uint32_t time) {
     return time != 0 && time < gTrackActivity[track].routeEventTime && !IsFixInOrder(track, time);
 }
 
-// A bus that has not left may be started again, for the same run.
+// A bus that has not left may be started again, for the same run. One that is over before its time counts for nothing.
 void ResetRouteProgress(TrackActivity& activity) {
     RunTimes& runs = activity.runs;
-    if (runs.begun != 0 && std::ranges::max(activity.routeTravelled) >= kUnderWayMetres)
+    const bool isDue = runs.begun != 0 && runs.begun <= LocalClockNow();
+    if (isDue && std::ranges::max(activity.routeTravelled) >= kUnderWayMetres)
         runs.ended = std::exchange(runs.begun, 0);
     activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
     activity.routeSegment = activity.routeTravelled = {};

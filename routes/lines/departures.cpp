@@ -161,12 +161,10 @@ bool IsAtFirstStop(const PassedDeparture& departure) {
            GeoDistance(fix.latitude, fix.longitude, departure.firstStop.lat, departure.firstStop.lon) < kUnderWayMetres;
 }
 
-// Whether the bus has driven this run early, has set out on a later one, or had a chance to leave before anybody here
-// could see it.
+// Whether the bus has set out on a later run, or had a chance to leave before anybody here could see it.
 bool IsWaitedForNoMore(const PassedDeparture& departure) {
     const TrackActivity& bus = gTrackActivity[departure.track];
-    const int64_t planned = ToLocalClock(departure.time);
-    return bus.runs.ended == planned || bus.runs.begun > planned ||
+    return bus.runs.begun > ToLocalClock(departure.time) ||
            (departure.time < gLinesWatchedSince && bus.routeActive == 0 && !IsAtFirstStop(departure));
 }
 

@@ -45,7 +45,7 @@ void CheckScheduleRules(LineDirection& way, const std::string& route, const Sche
 }
 
 // The vehicle has neither left for it or a later run, nor ended one of these. One of the future is from a clock that
-// was wrong, or has ended early: that may have been an extra trip.
+// was wrong.
 bool IsExpected(int track, const ScheduledRun& run) {
     const RunTimes& runs = gTrackActivity[track].runs;
     const auto isBehind = [start = run.Start()](int64_t done) { return start <= done && done <= LocalClockNow(); };

@@ -137,7 +137,7 @@ std::map<int, ComingDeparture> NextDepartures() {
                 const int64_t left = departure.time - now;
                 if (left > soon || way.stops.empty()) break;
                 const int track = left < 0 ? -1 : FindTrackByName(departure.vehicle, kGatewayTrack);
-                if (track < 0 || gTrackActivity[track].runs.ended == ToLocalClock(departure.time)) continue;
+                if (track < 0) continue;
                 const auto known = next.find(track);
                 if (known == next.end() || left < known->second.secondsLeft)
                     next[track] = {track,     line.NameOf(direction),

@@ -468,7 +468,7 @@ TEST(Departures, OfABusThatStandsAreLateAlsoWhenItsStartIsToldTwice) {
 // The schedule may change meanwhile, and is read anew then.
 class EarlyRun : public testing::TestWithParam<bool> {};
 
-TEST_P(EarlyRun, IsNotLateWhenItsTimeComesUnlikeOneThatWasStartedAndEndedInTheDepot) {
+TEST_P(EarlyRun, CountsForNothingAndItsDepartureIsOfferedAndCalledLate) {
     BusProgram program;
     gShowRouteSchedAlerts = 1;
     gLateDepartureAlertSeconds = 60;
@@ -482,11 +482,12 @@ TEST_P(EarlyRun, IsNotLateWhenItsTimeComesUnlikeOneThatWasStartedAndEndedInTheDe
     runs.push_back("Bus-2-08:00-08:20-1");
     if (GetParam()) WriteSchedule(kOutward, runs);
     program.WaitUntil(At(6, 59));
-    const auto isOffered = [](const char* bus) { return gTrackActivity[Live(bus)].selection.runEnd != 0; };
-    EXPECT_EQ(std::pair(isOffered("Bus-1"), isOffered("Bus-2")), std::pair(false, true));
+    EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, At(7, 0));
+    for (const char* bus : {"Bus-1", "Bus-2"}) EXPECT_NE(gTrackActivity[Live(bus)].selection.runEnd, 0) << bus;
     for (int minute = 0; minute < 4; ++minute) program.WaitUntil(At(7, minute));
-    EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
-    EXPECT_TRUE(HasRouteAlert(Live("Bus-2"), kLateDepartureAlert));
+    for (const char* bus : {"Bus-1", "Bus-2"}) EXPECT_TRUE(HasRouteAlert(Live(bus), kLateDepartureAlert)) << bus;
+    program.Event("Bus-1", kRouteStart, kOutward);
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].runs.begun, ClockAt(7, 0)) << "it leaves late";
 }
 
 TEST(Departures, StandOnTheBoardsThoughAnExtraTripLookedLikeTheRun) {
@@ -586,6 +587,22 @@ TEST(Departures, StandOnTheBoardsAfterALongLossDuringTheRunBefore) {
     program.Event("Bus-1", kRouteEnd, kOutward);
     program.WaitUntil(At(7, 31));
     EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, At(7, 40));
+}
+
+// By its schedule the run in which the log-in finds it would be over.
+TEST(Departures, OfABusThatWasLateAtTheLogInAreWaitedFor) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 60;
+    WriteSchedule(kOutward, {"Bus-1-06:35-06:45-1", "Bus-1-07:00-07:10-1"});
+    program.WaitUntil(At(6, 52));
+    program.Move("Bus-1", North(3500));
+    program.StartAndDrive("Bus-1", kOutward, North(3700));
+    program.WaitUntil(At(6, 54));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    for (int minute = 0; minute < 3; ++minute) program.WaitUntil(At(7, minute, 5));
+    EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, At(7, 0));
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
 TEST(Departures, ThatABusHasMissedAreNoLongerOfferedWhenItHasDrivenALaterOne) {
