@@ -193,13 +193,14 @@ void DrawRow(const DRAWITEMSTRUCT& item) {
     FrameRect(item.hDC, &item.rcItem, GetSysColorBrush(COLOR_BTNSHADOW));
 
     std::vector<std::string> fields = SplitFields(text);
+    if (fields.size() == 2) fields.insert(fields.begin() + 1, "");  // what it does, and since when
     fields.resize(std::max<size_t>(fields.size(), 4));
     const std::string lines[] = {fields[0] + " " + fields[1], Trimmed(fields[2]) + "   " + Trimmed(fields[3])};
     const ScopedObject font(item.hDC, CreateFont(kBoldRowFont, FW_BOLD));
     room.top += kRowHeight / 2 - kBoldRowHeight;
     for (const std::string& line : lines) {
         room.bottom = room.top + kBoldRowHeight;
-        DrawText(item.hDC, line, -1, &room, DT_SINGLELINE | DT_VCENTER | DT_CENTER | DT_END_ELLIPSIS);
+        DrawText(item.hDC, line, -1, &room, RowTextFormat() | DT_CENTER);
         room.top = room.bottom;
     }
 }
