@@ -238,7 +238,8 @@ INT_PTR RouteSchedAlertDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 void PutAlert(const char* window, RouteAlert alert) {
     if (IsFinished(alert)) return;
     const bool reached = ReachesThreshold(alert);
-    if (reached && !FindDialog(window)) CreateDialogParam(window, gMainWindow, RouteSchedAlertDlgProc);
+    if (reached && !FindDialog(window))
+        PlaceOverMap(CreateDialogParam(window, gMainWindow, RouteSchedAlertDlgProc), MapPlace::TopRight);
     alert.list = ListOf(window, alert.code);
     for (RouteAlert& known : gAlerts) {
         if (!reached || known.list != alert.list || SubjectOf(known) != SubjectOf(alert)) continue;
