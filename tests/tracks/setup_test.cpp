@@ -274,6 +274,16 @@ TEST_F(LayoutEditor, SavesTheLevelThatItShowsAndThePanelFollows) {
     EXPECT_FALSE(IsWindowVisible(GetDlgItem(gTrackControlsWindow, 181)));
 }
 
+TEST_F(LayoutEditor, SavingOnTheServerTakesWhatTheListsShow) {
+    const auto onServer = [&] { return ReadWholeFile(program.ServerFile("track.tlb")).value_or(""); };
+    const std::string before = onServer();
+    Edit([&](HWND dialog) {
+        Add(dialog, "Lock Car");
+        ClickItem(dialog, 2340);
+        EXPECT_TRUE(TickUntil([&] { return onServer() != before && onServer() == ReadWholeFile("track.tlb"); }));
+    });
+}
+
 TEST_F(LayoutEditor, AUsersLayoutGoesToTheServerAndFromIt) {
     const auto onServer = [&](const char* name) { return ReadWholeFile(program.ServerFile(name)).value_or(""); };
     DeleteFile("history.tlb");

@@ -24,6 +24,7 @@ constexpr int kRowHeight = 28, kPictureSize = 24, kLongestName = 29;
 constexpr char kFirstLabel[] = "Administrator";
 
 bool gNewLayoutMode = false;
+bool gEdited = false;  // since the lists were filled or saved
 ButtonTable gTable;
 std::string gShown;  // the file as the lists show it
 
@@ -55,6 +56,7 @@ void ShowLayout(HWND dialog, ButtonTable table, const Layout& layout) {
     for (const CommandButton& button : table)
         if (FindButton(dialog, kAvailableList, button.caption) < 0) AddButton(dialog, kAvailableList, button.caption);
     SendDlgItemMessage(dialog, kAvailableList, LB_SETCURSEL, 0);
+    gEdited = false;
 }
 
 void LoadLayoutLists(HWND dialog, const std::string& label) {
@@ -86,6 +88,7 @@ void AddChosenButton(HWND dialog) {
     const CommandButton& button = gTable[row->data];
     const int present = button.id == kSpaceButton ? -1 : FindButton(dialog, kChosenList, button.caption);
     if (present >= 0) PostIncomingMessage("This control button is already in use !!!", kTransientMessage);
+    gEdited |= present < 0;
     SendDlgItemMessage(dialog, kChosenList, LB_SETCURSEL,
                        present >= 0 ? present : AddButton(dialog, kChosenList, button.caption));
 }
@@ -98,6 +101,7 @@ void MoveButton(HWND dialog, int step) {
     SendMessage(list, LB_INSERTSTRING, row->index + step, std::string(gTable[row->data].caption));
     SendMessage(list, LB_SETITEMDATA, row->index + step, row->data);
     SendMessage(list, LB_SETCURSEL, row->index + step);
+    gEdited = true;
 }
 
 // Empty when there is none, or it would be taken for one of the four that every organisation has.
@@ -120,6 +124,7 @@ void Save(HWND dialog) {
     MarkServerFileEdited(LayoutFile(label), gNewLayoutMode ? "" : gShown);
     if (!WriteLayout(LayoutFile(label), gTable, layout)) return ComplainNotWritten(dialog, LayoutFile(label));
     gShown = ReadWholeFile(LayoutFile(label)).value_or("");
+    gEdited = false;
     LayoutTrackControlButtons();
     PostIncomingMessage("TLB is saved !!!", kTransientMessage);
     if (gNewLayoutMode) SetNewLayoutMode(dialog, false, label);
@@ -134,6 +139,12 @@ void Delete(HWND dialog) {
     EnableDlgItem(dialog, kDeleteButton, false);
 }
 
+// Also what has not been saved here yet.
+void SaveOnServer(HWND dialog) {
+    if (gEdited) Save(dialog);
+    SendLayoutsToServer(dialog);
+}
+
 void OnCommand(HWND dialog, int id, int notification) {
     switch (id) {
         case kLayoutCombo:
@@ -145,14 +156,17 @@ void OnCommand(HWND dialog, int id, int notification) {
             if (notification == LBN_DBLCLK) AddChosenButton(dialog);
             return;
         case kRemoveButton:
-            if (const auto row = SelectedRow(dialog, kChosenList)) DeleteListRow(dialog, kChosenList, row->index);
+            if (const auto row = SelectedRow(dialog, kChosenList)) {
+                DeleteListRow(dialog, kChosenList, row->index);
+                gEdited = true;
+            }
             return;
         case kAddButton: return AddChosenButton(dialog);
         case kUpButton: return MoveButton(dialog, -1);
         case kDownButton: return MoveButton(dialog, 1);
         case kNewButton: return SetNewLayoutMode(dialog, !gNewLayoutMode);
         case kDeleteButton: return Delete(dialog);
-        case kSendButton: return SendLayoutsToServer(dialog);
+        case kSendButton: return SaveOnServer(dialog);
         case IDOK: return Save(dialog);
         case IDCANCEL: EndDialog(dialog, id);
     }
