@@ -258,7 +258,8 @@ bool FolderExists(TextArg path) {
 }
 
 bool IsFolderWritable(TextArg path) {
-    return faccessat(AT_FDCWD, NativePath(path).c_str(), W_OK | X_OK, AT_EACCESS) == 0;
+    const std::string probe = std::string(path.chars) + "/ktz.probe";
+    return ReplaceFile(probe, std::string(1 << 16, ' ')) && DeleteFile(probe);
 }
 
 bool DeleteFile(TextArg path) {

@@ -71,7 +71,7 @@ struct FileInfo {
 std::optional<FileInfo> GetFileInfo(TextArg path);
 bool FileExists(TextArg path);  // and is no folder
 bool FolderExists(TextArg path);
-bool IsFolderWritable(TextArg path);  // whether this account may make files in it
+bool IsFolderWritable(TextArg path);  // whether this account may make files in it, and the disk has room
 bool DeleteFile(TextArg path);
 bool MoveFile(TextArg from, TextArg to);  // replaces an existing file
 bool CopyFile(TextArg from, TextArg to);  // replaces an existing file, completely or not at all

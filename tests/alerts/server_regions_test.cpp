@@ -105,6 +105,12 @@ TEST_F(ServerRegions, TheServerIsNotBlamedForADataFolderThatTakesNoFiles) {
     EXPECT_TRUE(WasTold("Alert regions could not be opened\n\nNo region is watched, for the program cannot write"));
 }
 
+TEST_F(ServerRegions, TheServerIsNotBlamedForAFullDisk) {
+    const FullDisk disk(0);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(WasTold("Alert regions could not be opened\n\nNo region is watched, for the program cannot write"));
+}
+
 TEST_F(ServerRegions, SettingsAndNamesThatAreNotHereAreNotReplacedByDefaults) {
     ReplaceFile(program.ServerFile("temperature.text"), "Freezer" + std::string(203, '\0'));
     Withhold(PacketType::FileRequest, "settings");

@@ -270,7 +270,8 @@ TEST(ObjectFiles, TheServersCopyThatComesTwiceBringsNothingBack) {
 TEST(ObjectFiles, AFullDiskDamagesNone) {
     const FullDisk full(0);
     RunningProgram program;
-    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{});
+    ASSERT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_TRUE(MessageBoxTexts()[0].starts_with("The program cannot write in its data folder /"));
     EXPECT_TRUE(TakeNote().find("tempcrd could not be written") != std::string::npos);
 }
 
