@@ -15,9 +15,18 @@ struct Module {
 
 platform::HandleTable<HMODULE, Module> gModules;
 
+// The loader may end the program at a library that was copied only in part. The table of its sections comes last.
+bool IsWhole(TextArg path) {
+    const auto library = ReadWholeFile(path);
+    ElfW(Ehdr) header{};
+    if (!library || library->copy(reinterpret_cast<char*>(&header), sizeof header) < sizeof header) return false;
+    return header.e_shoff + size_t{header.e_shnum} * header.e_shentsize <= library->size();
+}
+
 }  // namespace
 
 HMODULE LoadLibrary(TextArg path) {
+    if (!IsWhole(path)) return nullptr;
     void* library = dlopen(NativePath(path).c_str(), RTLD_NOW | RTLD_LOCAL);
     return library ? gModules.Add(std::make_shared<Module>(library)) : nullptr;
 }

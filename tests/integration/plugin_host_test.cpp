@@ -15,6 +15,7 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
@@ -41,6 +42,7 @@ TEST(Plugins, AreLoadedOnceInTheOrderOfTheirNamesAndOtherLibrariesAreNot) {
     for (const std::string name : {"Ruler", "Ruler.old", "Lost.old", "alpha", longName.c_str()}) InstallPlugin(name);
     InstallPlugin("Beta", "stranger");
     ReplaceFile("Broken.dll", "no library");
+    ReplaceFile("Half.dll", ReadWholeFile(BuildPath("plugins/probe.dll")).value().substr(0, 4096));
     RunningProgram program;
 
     Calls loaded;
