@@ -1,7 +1,6 @@
 // Whatever the program offers or waits for has somebody who does it.
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <set>
 
 #include "gateway/files/server_file_table.h"
@@ -87,13 +86,11 @@ TEST(Owners, EveryKindOfDeviceHasAReader) {
 // the file that has their procedure.
 TEST(Owners, EveryTemplateHasAProcedure) {
     const RunningProgram program;
-    std::string byName, sources;
+    const std::string sources = SourceCode();
+    std::string byName;
     for (const char* file : {"unitcommands/buttons/window_commands.cpp", "tracks/track_windows.cpp",
                              "shell/main_window/command_windows.cpp"})
         byName += ReadWholeFile(SourcePath(file)).value();
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
-        if (entry.path().extension() == ".cpp" && !entry.path().string().starts_with(SourcePath("./tests/")))
-            sources += ReadWholeFile(entry.path().string()).value_or("");
     for (const std::string& name : DialogTemplateNames()) {
         // The one that others are made like, one of those, and the tables whose names end in their number of columns.
         if (name == "UNITPICKER" || name == "BROADCASTAPP" || name.starts_with("AREAS")) continue;

@@ -99,7 +99,8 @@ void FillLogins(HWND dialog) {
     for (auto line = lines.rbegin(); line != lines.rend() && line - lines.rbegin() < kMostRows; ++line) {
         std::string direction, organisation, user, time;
         if (Scan(*line, "Client,Log%[^,], ==> %[^,], %[^,], %[^\r]", direction, organisation, user, time) < 4) continue;
-        const std::string what = Translate(direction == "InInfo" ? "Logged in" : "Logged out");
+        const bool isLogIn = direction == "InInfo";
+        const std::string what = Translate(isLogIn ? "Logged in" : "Logged out");
         AddColumnRow(dialog, kList, Format("%s\t%s\t%s\t%s", time, user, what, organisation));
     }
 }

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "base/text.h"
+#include "gateway/files/server_file_table.h"
 #include "model/language.h"
 #include "platform/draw.h"
 #include "platform/file.h"
@@ -71,12 +72,43 @@ void Inspect(HWND dialog, const Ids& ids) {
     }
 }
 
+// What the calls of Translate in the code may give it: the texts between their brackets. Literals in a row are one.
+std::vector<std::string> TranslatedTexts(const std::string& code) {
+    constexpr std::string_view kCall = "Translate(";
+    std::vector<std::string> texts;
+    for (size_t at = 0; (at = code.find(kCall, at)) != code.npos;) {
+        at += kCall.size();
+        bool isInText = false, goesOn = false;
+        for (int depth = 1; depth > 0; ++at) {
+            if (code[at] == '"') {
+                isInText = !isInText;
+                if (!std::exchange(goesOn, true)) texts.emplace_back();
+            } else if (isInText) {
+                at += code.compare(at, 2, "\\\"") == 0;  // hebrew.txt has the other escapes as the code has them
+                texts.back() += code[at];
+            } else if (code[at] != ' ' && code[at] != '\n') {
+                depth += (code[at] == '(') - (code[at] == ')');
+                goesOn = false;
+            }
+        }
+    }
+    return texts;
+}
+
 TEST(Templates, ScriptsAreSoundAndHaveTheirHebrewAndPictures) {
     for (const std::string& problem : ResourceProblems()) ADD_FAILURE() << problem;
+}
+
+TEST(Templates, EveryTextOfTheCodeHasItsLineInTheAlphabet) {
     std::set<std::string> texts;
     std::istringstream lines(ReadWholeFile(SourcePath("resources/hebrew.txt")).value());
-    for (std::string text, rest; std::getline(std::getline(lines, text, '\t'), rest);)
+    for (std::string before, text, rest; std::getline(std::getline(lines, text, '\t'), rest); before = text) {
         EXPECT_TRUE(texts.insert(text).second) << text << " has two lines";
+        EXPECT_LE(strcasecmp(before.c_str(), text.c_str()), 0) << text << " stands behind " << before;
+    }
+    for (const std::string& text : TranslatedTexts(SourceCode())) EXPECT_TRUE(texts.contains(text)) << text;
+    for (const FileSyncEntry& file : ServerFileTable())
+        EXPECT_TRUE(file.group.empty() || texts.contains(std::string(file.group))) << file.group;
 }
 
 TEST(Templates, TheEnglishInterfaceShowsNoHebrewTextAndPassesItOnAsItStands) {

@@ -16,6 +16,14 @@ std::string BuildPath(const std::string& relative) {
     return BUILD_FOLDER "/" + relative;
 }
 
+std::string SourceCode() {
+    std::string code;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
+        if (entry.path().extension() == ".cpp" && !entry.path().string().starts_with(SourcePath("./tests/")))
+            code += ReadWholeFile(entry.path().string()).value_or("");
+    return code;
+}
+
 DataFolder::DataFolder() : path_(std::filesystem::temp_directory_path() / "ktz-test-XXXXXX") {
     if (!mkdtemp(path_.data())) std::abort();
     std::filesystem::current_path(path_);

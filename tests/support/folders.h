@@ -9,6 +9,9 @@
 std::string SourcePath(const std::string& relative);
 std::string BuildPath(const std::string& relative);
 
+// The .cpp files of everything but the tests, one behind the other.
+std::string SourceCode();
+
 // A fresh, empty current folder (of the platform layer and of the process), removed again when this goes.
 // Every test and every benchmark is already inside one.
 class DataFolder {
