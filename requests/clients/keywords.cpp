@@ -24,7 +24,6 @@ std::string SayNothing(const DbRequest&) {
     return {};
 }
 
-// The first row that a line begins with takes it, so each keyword stands before the shorter ones that it begins with.
 constexpr Keyword kKeywords[] = {
     {"$Analog", HandleDbAnalogRequest},
     {"$Alert", HandleAlertTest},
@@ -122,9 +121,12 @@ constexpr Keyword kKeywords[] = {
     {"$Z", HandleDbZoomToArea},
 };
 
+// The longest that the line begins with.
 Keyword KeywordOf(std::string_view line) {
-    const auto found = std::ranges::find_if(kKeywords, [&](const Keyword& row) { return line.starts_with(row.text); });
-    return found == std::end(kKeywords) ? Keyword{} : *found;
+    Keyword found;
+    for (const Keyword& row : kKeywords)
+        if (row.text.size() > found.text.size() && line.starts_with(row.text)) found = row;
+    return found;
 }
 
 std::string Answer(DbClientSlot& client, std::string_view line) {
