@@ -1,5 +1,5 @@
 // Drawing and searching a town of 11,000 blocks: the street list that KTZ_BENCH_TOWN names (its path without
-// ".streets"), else a real town beside the source tree, else a generated grid.
+// ".streets"), else a generated grid.
 #include <QImage>
 #include <QPainter>
 #include <cstdlib>
@@ -16,7 +16,6 @@
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 #include "samples/mapwriter/map_writer.h"
-#include "tests/support/folders.h"
 #include "tests/support/map_canvas.h"
 
 namespace {
@@ -48,8 +47,7 @@ Town GridTown(int streets = 75) {
 struct BigTown {
     BigTown() {
         const char* named = std::getenv("KTZ_BENCH_TOWN");
-        const std::string source = named ? named : SourcePath("../shared/maps/baltimore");
-        town = FileExists(source + ".streets") ? ReadTown(source) : GridTown();
+        town = named ? ReadTown(named) : GridTown();
         path = InstallMap(town, "big");
         LegendEntries legend = StandardLegend();
         for (auto& [index, entry] : legend) entry.style.visibility = kAlwaysVisible;
