@@ -2,6 +2,7 @@
 #include "gateway/files/server_file_table.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -82,6 +83,12 @@ FileSyncEntry* FindRow(std::string_view name) {
     return nullptr;
 }
 
+FileSyncEntry& RowOf(std::string_view name) {
+    FileSyncEntry* row = FindRow(name);
+    assert(row && "a server file needs a row in gServerFileTable");
+    return *row;
+}
+
 FileGroup LayoutGroup(const std::string& name) {
     FileGroup group{Translate("the button layouts"), FindFiles(kAllLayouts)};
     if (FileExists(kSpecialLayouts)) group.names.push_back(kSpecialLayouts);
@@ -100,11 +107,11 @@ const FileSyncEntry* FindServerFile(std::string_view name) {
 }
 
 void SetServerFileReader(const std::string& name, ServerFileReader reader) {
-    if (FileSyncEntry* row = FindRow(name)) row->reader = reader;
+    RowOf(name).reader = reader;
 }
 
 void SetServerFileMerger(const std::string& name, FileMerger merge) {
-    if (FileSyncEntry* row = FindRow(name)) row->merge = merge;
+    RowOf(name).merge = merge;
 }
 
 void SetLayoutReader(void (*reader)(const std::string& name)) {
