@@ -48,7 +48,8 @@ void Polylines(benchmark::State& state) {
         for (int line = 0; line < kLines; ++line) painter.drawPolyline(&theirPoints[line * kPoints], kPoints);
         theirs = std::min(theirs, toolkit.Seconds());
     }
-    AtMost("Polyline through the platform layer, " + std::to_string(width) + (smooth ? " px wide, smooth" : " px wide"), ours / theirs, 1.2, "x QPainter");
+    AtMost("Polyline through the platform layer, " + std::to_string(width) + (smooth ? " px wide, smooth" : " px wide"),
+           ours / theirs, 1.2, "x QPainter");
 }
 BENCHMARK(Polylines)->ArgsProduct({{1, 7}, {false, true}})->Iterations(10);
 

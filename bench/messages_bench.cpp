@@ -28,7 +28,8 @@ void IdleProgram(benchmark::State& state) {
     const Stopwatch watch;
     for (auto _ : state)
         for (MSG message; watch.Seconds() < 5 && GetMessage(&message);) DispatchMessage(&message);
-    AtMost("Idle program, logged in, 100 tracks standing", 100 * (ProcessorSeconds() - before) / watch.Seconds(), 1, "% of a core");
+    AtMost("Idle program, logged in, 100 tracks standing", 100 * (ProcessorSeconds() - before) / watch.Seconds(), 1,
+           "% of a core");
 }
 BENCHMARK(IdleProgram)->Iterations(1);
 

@@ -99,8 +99,8 @@ void LimitForm(HWND window, FieldTable fields);
 int64_t StoredValue(const Field& field, UnitMessageView message);
 void StoreValue(const Field& field, UnitMessage& message, int64_t value);  // within the field's limits
 
-// Whether the control holds a number and nothing else, or is empty or disabled. CheckNumber also tells the operator, and
-// leaves the focus there.
+// Whether the control holds a number and nothing else, or is empty or disabled. CheckNumber also tells the operator,
+// and leaves the focus there.
 bool HoldsNumber(HWND window, int control);
 bool CheckNumber(HWND window, int control);
 

@@ -33,8 +33,8 @@ void HandlePosition(std::string_view packet) {
         ApplyUnitFix(track, {time, latitude, longitude, speed, heading, kNoFixValue});
 }
 
-// Until all vehicles are announced -1, for the name may then be that of another one. So a report waits, but its alarm is
-// shown at once by the name alone, and once more with its vehicle.
+// Until all vehicles are announced -1, for the name may then be that of another one. So a report waits, but its alarm
+// is shown at once by the name alone, and once more with its vehicle.
 int FindSender(const std::string& name) {
     return gGatewayTracksReady ? FindServerTrack(name) : -1;
 }

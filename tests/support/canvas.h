@@ -10,7 +10,8 @@ class Canvas {
 public:
     static constexpr COLORREF kWhite = RGB(255, 255, 255);
 
-    Canvas(int w, int h) : width(w), height(h), dc(CreateCompatibleDC(nullptr)), bitmap(CreateCompatibleBitmap(dc, w, h)) {
+    Canvas(int w, int h)
+        : width(w), height(h), dc(CreateCompatibleDC(nullptr)), bitmap(CreateCompatibleBitmap(dc, w, h)) {
         SelectObject(dc, bitmap);
         Clear();
     }

@@ -19,7 +19,8 @@ StandInOrganisation SmallOrganisation();
 // settings. It works whenever the program handles messages; what a test makes it send leaves at the next tick.
 class ProgramWithServer : public RunningProgram {
 public:
-    explicit ProgramWithServer(StandInOrganisation organisation = SmallOrganisation(), const ProgramOptions& options = {});
+    explicit ProgramWithServer(StandInOrganisation organisation = SmallOrganisation(),
+                               const ProgramOptions& options = {});
     ~ProgramWithServer();
 
     // Starts a log-in without the dialog.
@@ -42,7 +43,8 @@ private:
 // Logged in as "dana", with all tracks listed.
 class LoggedInProgram : public ProgramWithServer {
 public:
-    explicit LoggedInProgram(StandInOrganisation organisation = SmallOrganisation(), const ProgramOptions& options = {});
+    explicit LoggedInProgram(StandInOrganisation organisation = SmallOrganisation(),
+                             const ProgramOptions& options = {});
 };
 
 // Logged in, and no file is on its way.

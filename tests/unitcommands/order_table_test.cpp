@@ -395,8 +395,7 @@ std::vector<Happening> InPairs(const std::vector<Happening>& all) {
     std::vector<Happening> pairs;
     for (auto one = all.begin(); one != all.end(); ++one)
         for (auto other = one + 1; other != all.end(); ++other) {
-            if (other->name.starts_with("TheOppositeIsLost") && std::ranges::count(kManyAnswers, one->name))
-                continue;
+            if (other->name.starts_with("TheOppositeIsLost") && std::ranges::count(kManyAnswers, one->name)) continue;
             pairs.push_back({one->name + "And" + other->name, one->steps, std::max(one->longest, other->longest)});
             std::ranges::copy(other->steps, std::back_inserter(pairs.back().steps));
         }

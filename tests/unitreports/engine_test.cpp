@@ -109,7 +109,8 @@ TEST_F(Engine, FaultsAndReadings) {
         Send(Padded(readings, 78));
         EXPECT_EQ(bool(FindDialog("ENGINESTATUS")), bool(shown));
         Send(Padded(Event(0), 46));
-        EXPECT_EQ(ItemTexts(FindDialog("ENGINESTATUSBRAKE"), 155).size(), 1u) << "the answer to the operator's question";
+        EXPECT_EQ(ItemTexts(FindDialog("ENGINESTATUSBRAKE"), 155).size(), 1u)
+            << "the answer to the operator's question";
     }
 }
 
