@@ -161,8 +161,8 @@ LRESULT PageMessage(Window& window, QPlainTextEdit& page, UINT message, WPARAM w
     return DefWidgetProc(window.handle, message, wParam, lParam);
 }
 
-// The field with which a dialog has opened, all selected, also while that still waits for the keyboard. What the
-// program writes there, such as the answer of a vehicle, is to be replaced by typing like any other text.
+// Whether the next letter typed in a dialog would replace all that the field holds. Then it is to replace also what the
+// program writes there meanwhile, such as the answer of a vehicle.
 bool IsNextToType(const Window& window, const QLineEdit& line) {
     const WindowRef root = RootOf(window.handle);
     return root->kind.name == kDialogClass && root->lastFocus == window.handle && line.selectedText() == line.text();
