@@ -654,10 +654,11 @@ TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteOrCloseIsPressedStays) {
     for (const int button : {kDelete, IDCANCEL}) ClickItem(window, button);
     EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 2u);
     AdvanceClock(5000);
-    ClickItem(window, kDelete);
+    for (int press = 0; press < 2; ++press) ClickItem(window, kDelete);  // a double click
     EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 1u);
 
     AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
+    AdvanceClock(300);
     for (int press = 0; press < 9; ++press, AdvanceClock(900)) ClickItem(window, kDelete);
     EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 2u) << "he is emptying the list";
 }

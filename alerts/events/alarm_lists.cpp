@@ -39,7 +39,7 @@ constexpr char kRowChosen[] = "RowChosen";      // the operator has selected its
 constexpr char kMeantUntil[] = "MeantUntil";    // until then "Go To" means that row, whatever comes; in milliseconds
 constexpr char kNewRow[] = "NewRow";            // of the last alarm that has come since, counted from 1; 0: none
 constexpr char kLastArrival[] = "LastArrival";  // in milliseconds
-constexpr char kChosenGone[] = "ChosenGone";    // when he deleted that row; in milliseconds
+constexpr char kLastDeleted[] = "LastDeleted";  // when he deleted a row; in milliseconds
 
 void NoteChoice(HWND window, uint32_t meantFor) {
     SetProp(window, kRowChosen, true);
@@ -91,15 +91,15 @@ bool HadToScrollTo(HWND window, int list, int row) {
 bool DeleteAlarmRow(HWND window, int list) {
     const bool isChosen = GetProp(window, kRowChosen);
     const uint32_t now = GetTickCount();
-    if (!isChosen && now - uint32_t(GetProp(window, kChosenGone)) < kDoubleClickTime) return true;  // a double click
     if (!isChosen && SparesNewAlarm(window)) {
         // Who is emptying the list presses on: the alarm is spared until he pauses.
         SetProp(window, kLastArrival, now);
         return true;
     }
+    if (!isChosen && now - uint32_t(GetProp(window, kLastDeleted)) < kDoubleClickTime) return true;  // a double click
     const std::optional<ListRow> row = RequiredRow(window, list);
     if (!row || HadToScrollTo(window, list, row->index)) return true;
-    if (isChosen) SetProp(window, kChosenGone, now);
+    SetProp(window, kLastDeleted, now);
     SetProp(window, kRowChosen, false);
     SetProp(window, kNewRow, 0);
     return DeleteListRow(window, list, row->index);
