@@ -44,21 +44,20 @@ void Remove(Names& names, const Names& unwanted) {
     std::erase_if(names, [&](const std::string& name) { return Holds(unwanted, name); });
 }
 
-UnsentList ReadList() {
-    Names lines = LinesOf(kListFile);
+UnsentList ReadList(const std::string& path = kListFile) {
+    Names lines = LinesOf(path);
     if (lines.empty()) return {gOwner.empty() ? gNetworkConfig.organisation + "," + gNetworkConfig.user : gOwner, {}};
     UnsentList list{lines.front(), {}};
     std::copy_if(lines.begin() + 1, lines.end(), std::back_inserter(list.names), IsExchangeableFile);
     return list;
 }
 
-void WriteList(UnsentList list) {
-    if (list.names.empty()) {
-        DeleteFile(kListFile);
-        return;
-    }
+bool WriteList(UnsentList list) {
+    if (list.names.empty()) return DeleteFile(kListFile);
     list.names.insert(list.names.begin(), list.owner);
-    if (!WriteTextLines(kListFile, list.names)) NoteNotWritten(kListFile);
+    if (WriteTextLines(kListFile, list.names)) return true;
+    NoteNotWritten(kListFile);
+    return false;
 }
 
 void Keep(const std::string& folder, const std::string& name, const std::string& content) {
@@ -96,6 +95,59 @@ int Ask(const std::string& question, UINT buttons = MB_YESNO) {
     const int answer = MessageBox(gMainWindow, question, Translate("Save on the server"), buttons | MB_ICONQUESTION);
     --gQuestions;
     return answer;
+}
+
+// The files, the server's copies of them and the list all get the same ending.
+void PutAside(const UnsentList& list) {
+    std::string ending = ".unsent";
+    const auto isTaken = [&](const std::string& name) {
+        return FileExists(name + ending) || FileExists(kBeforeFolder + name + ending);
+    };
+    for (int number = 2; isTaken(kListFile) || std::ranges::any_of(list.names, isTaken); ++number)
+        ending = Format(".%d.unsent", number);
+
+    Names putAside;
+    for (const std::string& name : list.names) {
+        DeleteFile(kSentFolder + name);
+        MoveFile(kBeforeFolder + name, kBeforeFolder + name + ending);
+        if (MoveFile(name, name + ending)) putAside.push_back(GroupOfFile(name).description + ": " + name + ending);
+    }
+    MoveFile(kListFile, kListFile + ending);
+    if (putAside.empty()) return;
+    const std::string text =
+        Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);
+    PostMainWindowText(text + OneToALine(putAside), MB_ICONEXCLAMATION);
+}
+
+// His own regions, icons, shapes and texts. His options, and what belongs to the organisation, may be newer by now.
+bool IsDrawn(const std::string& name) {
+    return IsSharedFile(name) && (name.starts_with("alerts.") || name.starts_with("client."));
+}
+
+// What this operator had drawn when somebody else's log-in put it aside. Of a group that is not whole, nothing comes:
+// a file that is missing would stand for a table that he has emptied.
+Names TakeBack() {
+    for (const std::string& aside : FindFiles(Format("%s*.unsent", kListFile))) {
+        const std::string ending = aside.substr(std::size(kListFile) - 1);
+        const auto isThere = [&](const std::string& name) {
+            const auto before = ReadWholeFile(kBeforeFolder + name + ending);
+            return before && (before->empty() || FileExists(name + ending));
+        };
+        UnsentList list = ReadList(aside);
+        std::erase_if(list.names, [&](const std::string& name) {
+            return !IsDrawn(name) || !std::ranges::all_of(FilesThatBelongWith(name), isThere);
+        });
+        if (list.owner != gOwner || list.names.empty()) continue;
+        for (const std::string& name : list.names)
+            for (const std::string& path : {name, kBeforeFolder + name}) {
+                DeleteFile(path);
+                if (FileExists(path + ending) && !CopyFile(path + ending, path)) return {};
+            }
+        if (!WriteList(list)) return {};
+        DeleteFile(aside);
+        return list.names;
+    }
+    return {};
 }
 
 }  // namespace
@@ -165,26 +217,15 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
     const UnsentList list = ReadList();
     gSameAsOnServer.clear();
     if (std::exchange(gOwner, organisation + "," + user) != organisation + "," + user) DropUploads();
-    gLeftOver = list.owner == gOwner ? list.names : Names{};
-    if (list.owner == gOwner) return;
-
-    Names putAside;
-    for (const std::string& name : list.names) {
-        std::string kept = name + ".unsent";
-        for (int number = 2; FileExists(kept); ++number) kept = Format("%s.%d.unsent", name, number);
-        if (MoveFile(name, kept)) putAside.push_back(GroupOfFile(name).description + ": " + kept);
-    }
-    RemoveUnsent(list.names);
-    if (putAside.empty()) return;
-    const std::string text =
-        Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);
-    PostMainWindowText(text + OneToALine(putAside), MB_ICONEXCLAMATION);
+    if (list.owner != gOwner) PutAside(list);
+    gLeftOver = list.owner == gOwner && !list.names.empty() ? list.names : TakeBack();
 }
 
 void OfferFilesLeftUnsent(bool ask) {
     const Names names = gLeftOver;
     // The link may have been lost and come back while the operator is still thinking about an earlier question.
     if (names.empty() || gQuestions > 0) return;
+    std::ranges::for_each(names, RefreshServerFile);  // what others have changed since holds while he is asked
     if (ask && Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
                    ContentsOf(names)) != IDYES)
         return;

@@ -22,7 +22,8 @@ void NoteServerCopy(const std::string& name, const std::string& content);
 void NoteSent(const std::string& name, const std::string& content);
 std::optional<std::string> SentCopy(const std::string& name);
 
-// At log-in. Files that somebody else has left are put aside as "<name>.unsent", and the operator is told.
+// At log-in. Files that somebody else has left are put aside as "<name>.unsent", and the operator is told. What their
+// owner has drawn comes back when he logs in here again.
 void ClaimUnsentFiles(const std::string& organisation, const std::string& user);
 
 // Once the log-in's files are there: sends what an earlier log-in of this user has left, if need be after asking.

@@ -183,6 +183,40 @@ TEST_F(ServerRegions, ADeletedOneStaysDeletedWhateverOfItsUploadTheServerHasStor
     EXPECT_EQ(MessageBoxTexts(), Texts{});
 }
 
+TEST_F(ServerRegions, ThatAColleaguesLogInPutAsideComeBackToTheirOwner) {
+    const auto leaveToColleague = [&] {
+        program.server.DropClients();
+        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        ASSERT_TRUE(program.LogIn("omer"));
+        EXPECT_EQ(AlertRegions().size(), 0u);
+        GiveCommand(kCmdDisconnect);
+    };
+    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(AddAlertRegion(Circle("New", 50000)));
+    leaveToColleague();
+    const std::map<std::string, int32_t> changed = {{"Gate", 7000}, {"Yard", 0}};  // by the owner, elsewhere
+    ASSERT_TRUE(WriteRegionSet(OnServer(), ReadRegionSet(OnServer()).value(), {Circle("Yard"), Circle("Gate", 7000)}));
+    {
+        const FullDisk full(0);
+        ASSERT_TRUE(program.LogIn());
+        GiveCommand(kCmdDisconnect);
+    }
+    EXPECT_EQ(RegionsOnServer(), changed) << "what could not be written has not been deleted";
+
+    AnswerNextMessageBox(IDYES);
+    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    const std::map<std::string, int32_t> both = {{"Gate", 7000}, {"New", 50000}, {"Yard", 0}};
+    EXPECT_EQ(RegionsOnServer(), both);
+
+    ASSERT_TRUE(AddAlertRegion(Circle("Torn", 60000)));
+    leaveToColleague();
+    DeleteFile("alerts.crd.2.unsent");
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_FALSE(FileExists("unsent.txt"));
+    EXPECT_EQ(AlertRegions().size(), both.size());
+}
+
 TEST_F(ServerRegions, OneStationMovesARegionAndAnotherNamesIt) {
     ASSERT_TRUE(program.LogIn());
     ASSERT_TRUE(UpdateAlertRegionByName(Circle("Yard", 500)));
