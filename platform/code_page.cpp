@@ -67,3 +67,7 @@ std::string ToUtf8(std::string_view text) {
 std::string FromUtf8(std::string_view text) {
     return platform::FromQt(QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size())));
 }
+
+bool IsUtf8(std::string_view bytes) {
+    return QUtf8StringView(bytes.data(), static_cast<qsizetype>(bytes.size())).isValidUtf8();
+}

@@ -9,6 +9,7 @@
 #include "model/network_config.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/code_page.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/process.h"
@@ -182,9 +183,12 @@ void OpenInEditor(const std::string& path) {
 
 void ShowWrittenText(const std::string& path, size_t sizeBefore) {
     const std::string text = ReadWholeFile(path).value_or("");
-    const size_t readable = text.starts_with(kUtf8Mark) ? sizeBefore : 0;
+    // Most editors and spreadsheets store UTF-8 without the mark.
+    const std::string before = text.substr(0, sizeBefore);
+    const bool marked = before.starts_with(kUtf8Mark);
+    const size_t readable = marked || IsUtf8(before) ? before.size() : 0;
     if (std::any_of(text.begin() + readable, text.end(), [](char c) { return c & 0x80; }))
-        ReplaceFile(path, (readable ? text.substr(0, readable) : std::string(kUtf8Mark)) +
+        ReplaceFile(path, (marked ? "" : std::string(kUtf8Mark)) + text.substr(0, readable) +
                               ToUtf8(std::string_view(text).substr(readable)));
     OpenInEditor(path);
 }

@@ -29,6 +29,16 @@ TEST(WrittenText, IsReadableInAnEditorAndForTheProgramAlsoWhenItWasExtended) {
     EXPECT_EQ(*ReadWholeFile("plain.txt"), "Car1\r\n");
 }
 
+TEST(WrittenText, LeavesWhatAnEditorHasStoredWithoutTheMarkAsItIs) {
+    RunningProgram program;
+    RecordStartedPrograms();
+    const std::string notes = "מונית 4 – Zürich\n";
+    ASSERT_TRUE(ReplaceFile("notes.txt", notes));
+    ASSERT_TRUE(AppendTextLine("notes.txt", "21\xB0"));
+    ShowWrittenText("notes.txt", notes.size());
+    EXPECT_EQ(*ReadWholeFile("notes.txt"), "\xEF\xBB\xBF" + notes + "21°\r\n");
+}
+
 TEST(WrittenText, HebrewHasItsPunctuationInReadingOrderOnTheScreenOnly) {
     constexpr int kEntry = 1212;
     SetHebrewInterface(true);
