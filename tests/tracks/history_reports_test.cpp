@@ -15,6 +15,7 @@
 #include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/dde.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/history/reports.h"
@@ -108,6 +109,23 @@ TEST_F(HistoryReports, TheDialogAddsTheChosenColumnsToAFileAndOpensIt) {
     SendMessage(histories, LB_SETSEL, false, kOthers);
     ClickItem(FindDialog("REPORTHISTORY"), IDOK);
     EXPECT_EQ(MessageBoxTexts().back(), "At least one Track History must be selected");
+}
+
+TEST_F(HistoryReports, OnAFullDiskNothingStaysOfAReport) {
+    std::vector<PositionFix> fixes;
+    for (int minute = 0; minute < 2000; ++minute) fixes.push_back(At(minute * 60, minute));
+    WriteHistory("Van", fixes);
+    ReplaceFile("report.txt", "mine");
+    GiveCommand(kCmdHistoryReports);
+    ChooseRow(FindDialog("REPORTHISTORY"), kList, 0);
+    ClickItem(FindDialog("REPORTHISTORY"), 123);
+    AnswerNextFileDialog("report.txt");
+    {
+        const FullDisk full(40'000);
+        ClickItem(FindDialog("REPORTHISTORY"), IDOK);
+    }
+    EXPECT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_TRUE(ReadWholeFile("report.txt") == "mine");
 }
 
 TEST_F(HistoryReports, TheDistanceCountsTheLegsInsideTheSpan) {

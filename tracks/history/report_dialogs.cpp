@@ -59,7 +59,10 @@ void MakeReport(HWND dialog) {
     HideWaitCursor();
     EnableDlgItem(dialog, IDOK, true);
 
-    if (!written) return ComplainNotWritten(IsWindow(dialog) ? dialog : gMainWindow, *path);
+    if (!written) {
+        output.Truncate(sizeBefore);  // or this part would keep the disk full
+        return ComplainNotWritten(IsWindow(dialog) ? dialog : gMainWindow, *path);
+    }
     if (gMainWindow) ShowWrittenText(*path, sizeBefore);
     DestroyWindow(dialog);
 }
