@@ -140,6 +140,10 @@ TEST_F(HistoryReports, TheDistanceCountsTheLegsInsideTheSpan) {
     SetDlgItemText(dialog, 1229, "");  // the day of the start
     ClickItem(dialog, 1336);
     EXPECT_EQ(GetDlgItemText(dialog, 1057), "2.00  KM.");
+    TypeInto(dialog, 1229, "31");  // of September
+    ClickItem(dialog, 1336);
+    EXPECT_EQ(GetDlgItemText(dialog, 1057), "");
+    EXPECT_EQ(MessageBoxTexts(), Texts{"This value cannot be used."});
 }
 
 TEST_F(HistoryReports, StopsAreFoundByRadiusAndLength) {

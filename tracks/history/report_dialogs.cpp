@@ -1,4 +1,6 @@
 // REPORTHISTORY writes the fixes of chosen vehicles into a text file; REQUESTDISTANCE adds up the way of one.
+#include <chrono>
+
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/language.h"
@@ -6,6 +8,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/long_work.h"
@@ -97,11 +100,15 @@ void ShowTime(HWND dialog, const Calendar& fields, const std::optional<PositionF
     for (size_t i = 0; i < fields.size(); ++i) SetDlgItemText(dialog, fields[i], Format("%02d", values[i]));
 }
 
-// An empty field leaves its value as it is.
-int64_t ReadTime(HWND dialog, const Calendar& fields, Calendar& values, bool isEnd) {
+// An empty field leaves its value as it is. A day that the month does not have is refused: it would count as one of the
+// next month.
+std::optional<int64_t> ReadTime(HWND dialog, const Calendar& fields, Calendar& values, bool isEnd) {
     for (size_t i = 0; i < fields.size(); ++i) Scan(GetDlgItemText(dialog, fields[i]), "%2d", values[i]);
-    return StoredTime(values[0] + (values[0] < 80 ? 2000 : 1900), values[1], values[2], values[3], values[4], values[5],
-                      isEnd);
+    const auto& [shortYear, month, day, hour, minute, second] = values;
+    const int year = shortYear + (shortYear < 80 ? 2000 : 1900);
+    if ((std::chrono::year(year) / month / day).ok()) return StoredTime(year, month, day, hour, minute, second, isEnd);
+    RefuseField(dialog, fields[2], Translate("This value cannot be used."));
+    return {};
 }
 
 HistoryFile OpenInOrder(const std::string& vehicle) {
@@ -117,15 +124,17 @@ void ShowWholeSpan(HWND dialog, const std::string& vehicle) {
 }
 
 void Compute(HWND dialog, const std::string& vehicle) {
+    SetDlgItemText(dialog, kResultField, "");
     Calendar values{80, 1, 1, 0, 0, 0};
-    const int64_t start = ReadTime(dialog, kStartFields, values, false),
-                  end = ReadTime(dialog, kEndFields, values, true);
+    const auto start = ReadTime(dialog, kStartFields, values, false);
+    const auto end = start ? ReadTime(dialog, kEndFields, values, true) : std::nullopt;
+    if (!end) return;
     const HistoryFile file = OpenInOrder(vehicle);
     if (!file) return;
     double metres = 0;
     PositionFix previous;
     file.ForEach(0, file.LastOffset(), [&](int32_t, const PositionFix& fix) {
-        if (fix.time < start || fix.time > end || fix.IsNull()) return true;
+        if (fix.time < *start || fix.time > *end || fix.IsNull()) return true;
         if (!previous.IsNull()) metres += MetresBetween(previous, fix);
         previous = fix;
         return true;
