@@ -150,8 +150,9 @@ void ShowDragCursor(const Drag&) {
 
 void Drop(const Drag& drag) {
     EndMouseTool();
+    const RECT map{0, 0, gViewWidth, gViewHeight};  // beside it he would not see where the thing has gone
     const GeoPoint place = MapPointAt(drag.to);
-    if (drag.moved) gDrop(place.lat, place.lon);
+    if (drag.moved && PtInRect(&map, drag.to)) gDrop(place.lat, place.lon);
 }
 
 constexpr DragTool kMeasureTool{LineFigure, TellDistance, nullptr};
@@ -160,7 +161,7 @@ constexpr DragTool kLineTool{LineFigure, nullptr, SendCorners<kMsgToolResult, kS
 constexpr DragTool kRectangleTool{RectangleFigure, nullptr, SendCorners<kMsgToolResult, kShapeRectangle>};
 constexpr DragTool kHistoryRectangleTool{RectangleFigure, nullptr, SendCorners<kMsgHistoryInRect, kShapeRectangle>};
 constexpr DragTool kCircleTool{CircleFigure, TellRadius, SendCircle};
-constexpr DragTool kMoveTool{NoFigure, ShowDragCursor, Drop, 0};
+constexpr DragTool kMoveTool{NoFigure, ShowDragCursor, Drop};
 
 template <const DragTool& Tool>
 LRESULT DragToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

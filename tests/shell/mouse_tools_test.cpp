@@ -191,7 +191,8 @@ TEST_F(MouseTools, ZoomsToTheRectangleAndNamesTheUnitsInIt) {
 
 TEST_F(MouseTools, APickedThingIsDroppedOnlyAfterAMove) {
     static std::vector<POINT> drops;
-    for (const POINT to : {POINT{200, 200}, POINT{260, 230}}) {
+    const POINT trembled{201, 202}, besideTheMap{gViewWidth + 50, 230};
+    for (const POINT to : {POINT{200, 200}, trembled, besideTheMap, POINT{260, 230}}) {
         Mouse(WM_RBUTTONDOWN, {200, 200}, MK_RBUTTON);
         BeginDragTool("CircleCursor", [](int32_t lat, int32_t lon) { drops.push_back(MapPixelOf(lat, lon)); });
         Mouse(WM_MOUSEMOVE, to, MK_RBUTTON);
