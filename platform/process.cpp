@@ -83,6 +83,8 @@ void PostOnTermination(HWND window, UINT message) {
 }
 
 FileLock::FileLock(TextArg path) : descriptor_(open(NativePath(path).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
+    // The file may belong to another account, and this one can then only read it.
+    if (descriptor_ < 0) descriptor_ = open(NativePath(path).c_str(), O_RDONLY | O_CLOEXEC);
     held_ = descriptor_ < 0 || flock(descriptor_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 

@@ -1,5 +1,7 @@
 // The files "settings" and "alerts.stp".
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <cstring>
@@ -127,6 +129,17 @@ TEST(Settings, ASecondProgramInTheSameFolderSaysSoAndEnds) {
     const FileLock first("ktz.lock");
     EXPECT_ANY_THROW(RunningProgram());
     EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The program is already running in this data folder."});
+}
+
+TEST(Settings, AFolderIsKeptFromTheProgramsOfOtherAccountsToo) {
+    constexpr uid_t kNobody = 65534;
+    const FileLock first("ktz.lock");
+    chmod(".", 0755);
+    chmod("ktz.lock", 0444);
+    const uid_t account = geteuid();
+    EXPECT_EQ(seteuid(account == 0 ? kNobody : account), 0);  // the administrator may write to any file
+    EXPECT_FALSE(FileLock("ktz.lock"));
+    EXPECT_EQ(seteuid(account), 0);
 }
 
 TEST(Settings, AFolderThatTakesNoFilesIsToldAtTheStartAndNoFileIsCalledDamaged) {
