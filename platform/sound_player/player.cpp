@@ -54,7 +54,9 @@ int main(int count, char** arguments) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);  // no siren outlives the program that sounds it
     alarm(kPatienceSeconds);           // nor does a player that hangs keep the next from sounding
     QCoreApplication app(count, arguments);
-    if (QMediaDevices::defaultAudioOutput().isNull()) return 1;
+    // Sound servers make up a dummy device when there is none.
+    if (const QAudioDevice device = QMediaDevices::defaultAudioOutput(); device.isNull() || device.id() == "auto_null")
+        return 1;
     const QString task = app.arguments().value(1), file = app.arguments().value(2);
     if (task == "check") return 0;
 
