@@ -326,6 +326,15 @@ TEST_F(Replay, ReportHasALineForEveryPositionOfTheSpan) {
     EXPECT_EQ(started.size(), 1u);
 }
 
+TEST_F(Replay, ReportLeavesAHistoryReportThatHasItsName) {
+    ClickItem(dialog, 431);
+    AppendTextLine("Van.txt", "Van; 14/11/23;23:13:20 ;0 ;KPH;");
+    const auto before = ReadWholeFile("Van.txt");
+    for (int i = 0; i < 2; ++i) ClickItem(dialog, 431);
+    EXPECT_EQ(ReadWholeFile("Van.txt"), before);
+    EXPECT_EQ(LinesOf("Van log.txt").size(), fixes.size());
+}
+
 TEST_F(Replay, ALongReportMakesWayForOtherMessagesAndEndsWhenItsWindowIsClosed) {
     std::vector<PositionFix> many;
     for (uint32_t i = 0; i < 300'000; ++i) many.push_back({kStart + i, 1000 + int32_t(i % 100), 1000});

@@ -1,6 +1,9 @@
 // Writes a span as text while TEXTLOGSTATUS counts the records and lets the operator break off.
 #include "tracks/history/reports.h"
 
+#include <algorithm>
+
+#include "base/files.h"
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
@@ -23,6 +26,14 @@ INT_PTR TextLogStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL) return FALSE;
     DestroyWindow(dialog);
     return TRUE;
+}
+
+// Anything but a text log: the operator may have saved a report under the vehicle's name, or added one to an older log.
+bool HoldsOtherText(const std::string& path) {
+    return !std::ranges::all_of(LinesOf(path), [](const std::string& line) {
+        int day = 0, month = 0, year = 0, hour = 0;
+        return Scan(line, "%d/%d/%d ;%d:", day, month, year, hour) == 4;
+    });
 }
 
 std::string Line(const PositionFix& previous, const PositionFix& fix) {
@@ -64,7 +75,8 @@ void ExportHistoryText(HWND owner, int track) {
     const int32_t first = gTrackActivity[track].historyStart, last = gTrackActivity[track].historyEnd;
     const HistoryFile history(gTracks[track].name);
     if (first < 0 || last < 0 || !history || FindDialog("TEXTLOGSTATUS")) return;
-    const std::string name = TrackFileName(gTracks[track].name, ".txt");
+    std::string name = TrackFileName(gTracks[track].name, ".txt");
+    if (HoldsOtherText(name)) name = TrackFileName(gTracks[track].name, " log.txt");
     File text(name, FileMode::Create);
 
     ShowWaitCursor();
