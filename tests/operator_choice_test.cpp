@@ -525,6 +525,20 @@ TEST_F(OperatorChoice, NoAlarmIsDeletedThatHeCannotSee) {
     EXPECT_NE(ItemTexts(window, kAlarmList).at(0).find("Door 1"), std::string::npos);
 }
 
+TEST_F(OperatorChoice, AClickOnAListThatANewAlarmHasJustMovedDeletesNothing) {
+    constexpr int kAlarmList = 155, kDelete = 144;
+    for (int alarm = 0; alarm < 5; ++alarm) AddEventWarning("Car1", "Door open", CurrentUnixTime(), {});
+    const HWND window = FindDialog("EMERGENCYEVENT");
+    AdvanceClock(5000);
+    AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
+    for (const size_t left : {6u, 5u}) {
+        AdvanceClock(200);
+        ChooseRow(window, kAlarmList, 5);
+        ClickItem(window, kDelete);
+        EXPECT_EQ(ItemTexts(window, kAlarmList).size(), left);
+    }
+}
+
 TEST_F(OperatorChoice, ARowOfTheEventMessagesStaysSelectedWhenTheNextComes) {
     const auto record = [](const char* vehicle) {
         RecordEventMessage("Idle", CurrentUnixTime(), 1, 1, Live(vehicle), false, int(EventKind::Idle));

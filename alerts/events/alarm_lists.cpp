@@ -46,12 +46,20 @@ void NoteChoice(HWND window, uint32_t meantFor) {
     SetProp(window, kMeantUntil, GetTickCount() + meantFor);
 }
 
+// A new alarm has scrolled the list: who clicks now has aimed at another row than he hits.
+bool HasJustMoved(HWND list) {
+    constexpr uint32_t kReactionTime = 400;
+    const uint32_t age = GetTickCount() - uint32_t(GetProp(GetParent(list), kLastArrival));
+    return age < kReactionTime && SendMessage(list, LB_GETTOPINDEX) > 0;
+}
+
 LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     constexpr uint32_t kTimeToPressButton = 10'000;
     if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) {
         NoteChoice(GetParent(list), kTimeToPressButton);
         SetProp(GetParent(list), kNewRow, 0);
     }
+    if (message == WM_LBUTTONUP && GetCapture() == list && HasJustMoved(list)) SendMessage(list, LB_SETCURSEL, -1);
     return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
 }
 
