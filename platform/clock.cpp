@@ -16,17 +16,19 @@ struct Reading {
 std::optional<Reading> gStopped;
 Reading gAhead{};
 
-template <class Clock>
-i64 Milliseconds() {
-    return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
+i64 Milliseconds(clockid_t clock) {
+    timespec now{};
+    clock_gettime(clock, &now);
+    return i64{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
 }
 
+// They go on while the computer sleeps, which the steady clock does not.
 i64 Ticks() {
-    return gStopped ? gStopped->ticks : Milliseconds<std::chrono::steady_clock>();
+    return gStopped ? gStopped->ticks : Milliseconds(CLOCK_BOOTTIME);
 }
 
 i64 Wall() {
-    return gStopped ? gStopped->wall : Milliseconds<std::chrono::system_clock>();
+    return gStopped ? gStopped->wall : Milliseconds(CLOCK_REALTIME);
 }
 
 }  // namespace

@@ -53,8 +53,10 @@ QElapsedTimer gRoundAge;
 int gToolkitDepth = 0, gForwardDepth = 0;
 int gOwnLoopLevel = 0;  // of the toolkit's loops, how many run below our own innermost one
 
-i32 Remaining(const Timer& timer) {
-    return static_cast<i32>(timer.due - GetTickCount());
+// Never more than the interval: a timer that seems to have more was due weeks ago, before the computer slept.
+DWORD Remaining(const Timer& timer, DWORD now) {
+    const DWORD remaining = timer.due - now;
+    return remaining <= timer.interval ? remaining : 0;
 }
 
 bool TakeQueued(std::deque<MSG>& queue, const Filter& filter, bool remove, MSG& message) {
@@ -101,7 +103,7 @@ bool TakeTimer(const Filter& filter, bool remove, MSG& message) {
     const DWORD now = GetTickCount();
     Timer* oldest = nullptr;
     for (Timer& timer : gTimers) {
-        const bool isDue = static_cast<i32>(timer.due - now) <= 0 && timer.firedInRound != gRound;
+        const bool isDue = Remaining(timer, now) == 0 && timer.firedInRound != gRound;
         const bool isOlder = !oldest || static_cast<i32>(timer.due - oldest->due) < 0;
         if (isDue && isOlder && filter.Takes(timer.window, timer.message)) oldest = &timer;
     }
@@ -111,7 +113,7 @@ bool TakeTimer(const Filter& filter, bool remove, MSG& message) {
     oldest->firedInRound = gRound;
     // Keeping to the beat avoids drift; beats that were missed are not made up for.
     oldest->due += oldest->interval;
-    if (Remaining(*oldest) <= 0) oldest->due = now + oldest->interval;
+    if (Remaining(*oldest, now) == 0) oldest->due = now + oldest->interval;
     if (message.message != WM_TIMER) CancelLater(message.hwnd, message.message);
     return true;
 }
@@ -140,7 +142,7 @@ void Start(Timer timer) {
 void SleepInToolkit(DWORD milliseconds, const Filter& filter) {
     for (const Timer& timer : gTimers)
         if (filter.Takes(timer.window, timer.message))
-            milliseconds = std::min<DWORD>(milliseconds, std::max(Remaining(timer), 0));
+            milliseconds = std::min(milliseconds, Remaining(timer, GetTickCount()));
     QTimer alarm;
     alarm.setTimerType(Qt::PreciseTimer);
     alarm.start(static_cast<int>(std::min<DWORD>(milliseconds, 1000)));

@@ -224,6 +224,20 @@ TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
 
+TEST_F(LostLink, InTheComputersSleepDoesNotEndTheOrders) {
+    program.Vehicle("Car1").silent = true;
+    QueueTextMessage(Live("Car1"), BuildOneLineMessage("Go home"));
+    RunTicks(3);
+    commands.clear();
+    program.Vehicle("Car1").silent = false;
+    AdvanceClock(5 * 60'000);
+    RunTicks(1);
+    EXPECT_FALSE(gGatewayLoggedIn);
+    ComeBack();
+    RunFor(10'000, 500);
+    EXPECT_EQ(Orders("Car1", kFreeTextType), 1);
+}
+
 // Each vehicle gets an order of another kind: one that is repeated, one that is not, an emergency text.
 TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
     const auto order = [] {

@@ -66,6 +66,9 @@ TEST(Windows, TimersKeepTheirBeatAndGoOnWhileAWindowKeepsRepainting) {
     KillTimer(window, 0);
     RunFor(200, 30);
     EXPECT_EQ(ids, (std::vector{0, 0, -1, 0, -1}));
+    AdvanceClock(30 * 86'400'000u);  // while the computer slept
+    PumpMessages();
+    EXPECT_EQ(ids.size(), 6u);
 
     gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
         if (message == WM_ERASEBKGND) InvalidateRect(window, nullptr, true);

@@ -320,6 +320,10 @@ bool IsLinkDown(int track) {
 }
 
 void RetryQueuedUnitMessages() {
+    // The link may have died while the computer slept: no order is sent or given up before the gateway has looked.
+    static uint32_t lastPass = 0;
+    if (Since(std::exchange(lastPass, GetTickCount())) > kLongestSilence) return;
+
     std::erase_if(gLateAnswers, [](const auto& late) { return Since(late.second.lastAt) > kRetryMilliseconds + 1000; });
     if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
     ServeFleet();
