@@ -116,7 +116,8 @@ bool DeleteAlarmRow(HWND window, int list) {
 // The row that the operator has chosen stays selected for "Delete". "Go To" leads to the alarm that has come since.
 void SelectNewRow(HWND window, int list) {
     const LPARAM row = GetProp(window, kNewRow);
-    const bool meansChosen = int32_t(GetTickCount() - uint32_t(GetProp(window, kMeantUntil))) < 0;
+    constexpr uint32_t kLongest = 60'000;  // once the time is over, the difference wraps round to weeks
+    const bool meansChosen = uint32_t(GetProp(window, kMeantUntil)) - GetTickCount() < kLongest;
     if (row == 0 || meansChosen) return;
     SendDlgItemMessage(window, list, LB_SETCURSEL, row - 1);
     SendMessage(window, WM_COMMAND, MAKEWPARAM(list, LBN_SELCHANGE));

@@ -404,6 +404,19 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     EXPECT_FALSE(IsTextCutOff(GetDlgItem(popup, kHeadline)));
 }
 
+TEST(EventMessages, GoToTheLatestThoughAnotherWasChosenWeeksAgo) {
+    RunningProgram program;
+    const int van = AddActiveTrack("Van");
+    const GeoPoint former = MapPointAt({100, 100}), latest = MapPointAt({300, 300});
+    RecordEventMessage("Help", CurrentUnixTime(), former.lat, former.lon, van, true, kEmergencyEventKind);
+    const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
+    ClickItem(popup, kGoTo);
+    AdvanceClock(25 * 86'400'000u);
+    RecordEventMessage("Help", CurrentUnixTime(), latest.lat, latest.lon, van, true, kEmergencyEventKind);
+    ClickItem(popup, kGoTo);
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), latest);
+}
+
 TEST(EventMessages, ComeBackWhereTheOperatorHasPutThem) {
     RunningProgram program;
     const int van = AddActiveTrack("Van");
