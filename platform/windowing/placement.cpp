@@ -102,7 +102,6 @@ void PartFromOwner(Window& window) {
         window.exStyle |= WS_EX_TOPMOST;
         RenewNativeWindow(window, nullptr);
     }
-    MoveToCurrentWorkspace(*window.widget);
 }
 
 void ComeByItself(Window& window) {
@@ -110,6 +109,8 @@ void ComeByItself(Window& window) {
     window.isUnread |= !HasKeyboard() || window.handle != GetActiveWindow();
     if (!IsZoomed(window.handle)) Place(window, WithinScreen(window.place));
     if (IsIconic(window.owner) || !HasKeyboard() || HasParted(GetActiveWindow())) PartFromOwner(window);
+    // Also when it stays with its owner, which GNOME shows on every workspace when it is on a second screen.
+    MoveToCurrentWorkspace(*window.widget);
 }
 
 void Restack(Window& window, HWND after) {

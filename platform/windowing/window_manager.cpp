@@ -48,7 +48,8 @@ void platform::MoveToCurrentWorkspace(const QWidget& widget) {
     const auto window = static_cast<xcb_window_t>(widget.internalWinId());
     if (!XServer() || !window) return;
     const std::vector<u32> current = Read(RootWindow(), "_NET_CURRENT_DESKTOP");
-    if (current.empty() || current == Read(window, "_NET_WM_DESKTOP")) return;
+    const std::vector<u32> own = Read(window, "_NET_WM_DESKTOP"), all{0xFFFFFFFF};
+    if (current.empty() || own == current || own == all) return;
     constexpr u32 kFromProgram = 1;
     Ask(xcb_client_message_event_t{.response_type = XCB_CLIENT_MESSAGE,
                                    .format = 32,

@@ -552,8 +552,9 @@ TEST_F(Desktop, AnAlarmThatComesUpAgainLeavesTheKeyboardToWhoIsWriting) {
     }
 }
 
+constexpr char kIsSeen[] = "xdotool search --onlyvisible --name '^Alarm$' >/dev/null";
+
 TEST_F(Desktop, AnAlarmIsSeenOnEveryWorkspaceAndThenGoesWithItsOwnerAgain) {
-    constexpr char kIsSeen[] = "xdotool search --onlyvisible --name '^Alarm$' >/dev/null";
     const HWND alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 300, 200, 200, 100, main);
     for (const char* workspace : {"1", "2"}) {
         ASSERT_EQ(std::system((std::string("xdotool set_desktop ") + workspace).c_str()), 0);
@@ -571,6 +572,18 @@ TEST_F(Desktop, AnAlarmIsSeenOnEveryWorkspaceAndThenGoesWithItsOwnerAgain) {
     ShowWindow(main, SW_MINIMIZE);
     Settle();
     EXPECT_NE(std::system(kIsSeen), 0);
+}
+
+TEST_F(Desktop, AnAlarmThatWasLeftOnAnotherWorkspaceIsSeenWhenThereIsNews) {
+    const HWND alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 300, 200, 200, 100, main);
+    ShowWindow(alarm, SW_SHOWNA);
+    Settle();
+    ASSERT_EQ(std::system("xdotool search --name '^Alarm$' set_desktop_for_window 1"), 0);
+    Settle();
+    ASSERT_NE(std::system(kIsSeen), 0);
+    ShowWindow(alarm, SW_SHOWNA);
+    Settle();
+    EXPECT_EQ(std::system(kIsSeen), 0);
 }
 
 TEST_F(Desktop, AWindowThatCameAboveItsMinimisedOwnerStaysAboveItLater) {
