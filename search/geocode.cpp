@@ -108,16 +108,19 @@ StreetMatch MatchStreetName(const std::string& street, const std::string& mapNam
 bool ConfineToCity(const std::string& city, MergedNameEntry& street, MergedNameEntry* crossStreet) {
     FindStreetCities(street);
     if (crossStreet) MarkStreetCities(*crossStreet);
+    std::optional<StreetCity> chosen;
     while (const auto found = NextStreetMatch()) {
-        if (!StartsWithNoCase(found->name, city)) continue;
-        for (MergedNameEntry* entry : {&street, crossStreet}) {
-            if (!entry) continue;
-            entry->stateCode = found->stateCode;
-            entry->cityCode = found->cityCode;
-        }
-        return true;
+        const bool isWhole = EqualsNoCase(found->name, city);
+        if (isWhole || (!chosen && StartsWithNoCase(found->name, city))) chosen = found;
+        if (isWhole) break;
     }
-    return false;
+    if (!chosen) return false;
+    for (MergedNameEntry* entry : {&street, crossStreet}) {
+        if (!entry) continue;
+        entry->stateCode = chosen->stateCode;
+        entry->cityCode = chosen->cityCode;
+    }
+    return true;
 }
 
 uint32_t PlainHouseNumber(const std::string& text) {

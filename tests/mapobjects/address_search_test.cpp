@@ -68,6 +68,11 @@ protected:
 INSTANTIATE_TEST_SUITE_P(OnBothVersions, AddressSearch, testing::Values(2, 3));
 
 TEST_P(AddressSearch, AnswersRequests) {
+    InstallMap(
+        {{Block("Pine Rd", "Cedar Hill", {7000, 0}, {7000, 900}), Block("Pine Rd", "Cedar", {8000, 0}, {8000, 900})},
+         {}},
+        "hills", GetParam());
+    LoadVectorMapList();
     const char* const corner = "0,100000.00,200000.00";
     const std::array<const char*, 3> cases[] = {
         // request, answer of version 2, of version 3 when it differs
@@ -88,6 +93,7 @@ TEST_P(AddressSearch, AnswersRequests) {
         {"/s Main /x Stone Ln /t north", "-9"},
         {"/s Elm St /c Birch /t north", "-6"},
         {"/s Main /# 21 /c Ash /t north", "-8"},
+        {"/s Pine Rd /c cedar /t hills", "0,100120.00,200000.00"},
     };
     for (const auto& [request, answer, ofVersion3] : cases)
         EXPECT_EQ(GeocodeAddressString(request), version3 && ofVersion3 ? ofVersion3 : answer) << request;
