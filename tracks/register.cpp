@@ -107,6 +107,7 @@ void ShowMove(int track) {
     RefreshTrackInfoBox(track);
     RefreshSensorStatusPanel(track);
     RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
+    RefreshNearestUnits();
 }
 
 // While the histories are listed, the selection is among them.
@@ -125,6 +126,7 @@ void TellWindowsTrackStopped(int track) {
     CloseUnitWindows(track);
     RefreshTrackStatusWindow(track);
     RefreshUnitInDialogLists(track, 0, 0);
+    RefreshNearestUnits();
 }
 
 void TellNoMemoryForTrack() {

@@ -21,6 +21,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
+#include "tracks/controls/controls.h"
 #include "tracks/locations/nearest.h"
 #include "tracks/locations/trailers.h"
 #include "tracks/position.h"
@@ -188,6 +189,10 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
     Picture(gNearestWindow, "NEAREST");
     EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Far\t0.50", "Car1\t1.00", "Car2\t2.00"}));
     EXPECT_EQ(SendDlgItemMessage(gNearestWindow, 155, LB_GETCURSEL), 1);
+    MoveNorthOfMark(far, 250);  // with an event, say
+    DeactivateTrack(FindTrackByName("Car1", kGatewayTrack));
+    PumpMessages();
+    EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Far\t0.25", "Car2\t2.00", "Car3\t3.00"}));
 
     DoubleClickRow(gNearestWindow, 155, 0);
     EXPECT_EQ(gMapCentreLat, gTrackActivity[far].CurrentFix().latitude);

@@ -13,6 +13,7 @@
 #include "model/options.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/schedule_check.h"
@@ -21,7 +22,6 @@
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
-#include "tracks/locations/nearest.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
@@ -56,21 +56,9 @@ void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
     NoteLinkStateChange();
 }
 
-// The list of the nearest units changes when one moves that was within its reach, or is there now.
-void RefreshNearestUnitsFor(const TrackActivity& activity) {
-    if (!gNearestWindow || !activity.HasFix()) return;
-    const PositionFix fix = activity.CurrentFix();
-    const double metres = GeoDistance(gMapCentreLat, gMapCentreLon, fix.latitude, fix.longitude);
-    if (metres / (gDistanceUnit == 'K' ? 1000 : 1600) <= gNearestLimit) RefreshNearestUnits();
-}
-
 bool MoveTo(int track, const UnitFixReport& fix) {
-    RefreshNearestUnitsFor(gTrackActivity[track]);
-    if (!UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh,
-                             fix.heading == kUnknownHeading ? -1 : fix.heading))
-        return false;
-    RefreshNearestUnitsFor(gTrackActivity[track]);
-    return true;
+    return UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh,
+                               fix.heading == kUnknownHeading ? -1 : fix.heading);
 }
 
 void TellClients(int track, const UnitFixReport& fix) {
