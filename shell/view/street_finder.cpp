@@ -62,7 +62,7 @@ std::optional<PointAddressRecord> SearchStreets(const Question& question, double
         if (gMapScale >= map.showFrom * metresPerScaleUnit && gMapScale <= map.showTo * metresPerScaleUnit)
             drawn = nearest;
     }
-    return drawn ? drawn : nearest;
+    return drawn && drawn->distance < nearest->distance + kOnStreetMetres ? drawn : nearest;
 }
 
 std::optional<AreaAtPoint> SearchAreas(const Question& question) {

@@ -90,7 +90,7 @@ TEST(Places, EachFormNamesAreaNumberStreetCityAndMap) {
 
 TEST(Places, AMapThatIsDrawnWinsAndAMapThatIsGoneIsForgotten) {
     InstallMap({{Street("Far", 40, "A", "A")}, {}}, "drawn");
-    InstallMap({{Street("Near", 10, "B", "B")}, {}}, "hidden", 2);
+    InstallMap({{Street("Near", 10, "B", "B"), Street("Yard", -400, "B", "B")}, {}}, "hidden", 2);
     RunningProgram program;
     const auto street = [] {
         ForgetFoundStreets();
@@ -99,6 +99,12 @@ TEST(Places, AMapThatIsDrawnWinsAndAMapThatIsGoneIsForgotten) {
     EXPECT_EQ(street(), "Near");
     gVectorMapList[1].showFrom = 100;
     EXPECT_EQ(street(), "Far");
+
+    // On a wide view a vehicle is not on the road that is seen there.
+    ZoomMapTo(100'000);
+    const auto [lat, lon] = At(-500, 0);
+    EXPECT_TRUE(DescribeLocationShort(lat, lon).starts_with("Yard")) << DescribeLocationShort(lat, lon);
+    EXPECT_TRUE(DescribeLocation(lat, lon).starts_with("*,,Yard")) << DescribeLocation(lat, lon);
     std::ranges::reverse(gVectorMapList);
     EXPECT_EQ(street(), "Near");
 
