@@ -108,9 +108,12 @@ void PutAside(const UnsentList& list) {
 
     Names putAside;
     for (const std::string& name : list.names) {
+        // The organisation's lists that stay here are in use: without the bus lines nobody is told of a late bus.
+        const FileSyncEntry* row = FindServerFile(name);
+        const auto put = row && !row->deletedAtLogout && !(row->flags & kOwnFile) ? CopyFile : MoveFile;
         DeleteFile(kSentFolder + name);
-        MoveFile(kBeforeFolder + name, kBeforeFolder + name + ending);
-        if (MoveFile(name, name + ending)) putAside.push_back(GroupOfFile(name).description + ": " + name + ending);
+        put(kBeforeFolder + name, kBeforeFolder + name + ending);
+        if (put(name, name + ending)) putAside.push_back(GroupOfFile(name).description + ": " + name + ending);
     }
     MoveFile(kListFile, kListFile + ending);
     if (putAside.empty()) return;

@@ -624,17 +624,19 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     ReplaceFile("messages", "half");
     CreateDirectory("merged");
     for (const char* file : {"messages", "complete~"}) ReplaceFile(std::string("merged/") + file, "left");
-    ReplaceFile("unsent.txt", "Acme,dana\r\nmessages\r\n../outside\r\n");
+    ReplaceFile("unsent.txt", "Acme,dana\r\nbuslines.lin\r\nmessages\r\n../outside\r\n");
+    ReplaceFile("buslines.lin", "in use");
 
     AnswerNextMessageBox(IDNO);
     ASSERT_TRUE(program.LogIn("dana"));
     ASSERT_EQ(MessageBoxTexts().size(), 1u);
-    EXPECT_TRUE(MessageBoxTexts()[0].ends_with("Send them now?\n\nthe message list"));
+    EXPECT_TRUE(MessageBoxTexts()[0].ends_with("Send them now?\n\nbuslines.lin\nthe message list"));
     EXPECT_EQ(ReadWholeFile("messages"), "left");
     LoseLink(program);
 
     ASSERT_TRUE(program.LogIn("omer"));
     EXPECT_TRUE(MessageBoxTexts().back().ends_with("\nthe message list: messages.unsent"));
+    EXPECT_EQ(ReadWholeFile("buslines.lin"), "in use");
     EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
     EXPECT_EQ(ReadWholeFile("messages"), "of the server");
     EXPECT_FALSE(FileExists("unsent.txt"));
