@@ -1,5 +1,10 @@
 // FETCHRTE and SENDRTE: route files from the server, and to it.
+#include <algorithm>
+#include <functional>
+
 #include "base/files.h"
+#include "base/scan.h"
+#include "gateway/files/unsent.h"
 #include "gateway/server_files.h"
 #include "model/line_names.h"
 #include "model/login_state.h"
@@ -51,13 +56,36 @@ bool ForEachChosenFile(HWND dialog, void (*act)(const std::string& file)) {
     return !routes.empty();
 }
 
+// Since the server's copy was last seen. A new serial, under which units get the same route again, is no change.
+bool IsChangedHere(const std::string& route) {
+    const std::string file = RouteFileName(route);
+    const std::optional<Route> here = ReadRouteFile(file), before = ReadRouteFile(kBeforeFolder + file);
+    return here && before && (here->points != before->points || here->stops != before->stops);
+}
+
+// With "No" the rest stays chosen.
+bool MayReplaceChosenRoutes(HWND dialog) {
+    const HWND list = GetDlgItem(dialog, kRouteList);
+    std::vector<std::string> changed = SelectedTexts(list);
+    std::erase_if(changed, std::not_fn(IsChangedHere));
+    const std::string question = Translate("Routes that were changed here and not sent: %d. Replace them?");
+    if (changed.empty() ||
+        MessageBox(dialog, Format(question, changed.size()), "", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
+        return true;
+    for (const std::string& route : changed)
+        SendMessage(list, LB_SETSEL, false, SendMessage(list, LB_FINDSTRINGEXACT, -1, route));
+    return false;
+}
+
 void OpenFetching(HWND, LPARAM) {
     ListRoutesOfLines();
     if (!IsRouteOperator()) RequestBusLineFiles();
 }
 
 void HandleFetching(HWND dialog, int id, int) {
-    if (id == IDCANCEL || (id == IDOK && ForEachChosenFile(dialog, RequestServerFile))) EndDialog(dialog, 0);
+    if (id == IDCANCEL ||
+        (id == IDOK && MayReplaceChosenRoutes(dialog) && ForEachChosenFile(dialog, RequestServerFile)))
+        EndDialog(dialog, 0);
 }
 
 constexpr DLGPROC ListRouteFilesProc = RowsDialogProc<OpenFetching, HandleFetching>;

@@ -144,7 +144,7 @@ bool IsKeptOnServer(const std::string& name) {
 
 bool StaysBetweenLogins(const std::string& name) {
     const FileSyncEntry* row = FindRow(name);
-    return row && !row->deletedAtLogout;
+    return row ? !row->deletedAtLogout : HasExtension(name, ".rte");
 }
 
 void DeleteServerFiles() {

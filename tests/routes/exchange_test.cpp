@@ -634,4 +634,32 @@ TEST(RouteDialogs, CarryRoutesToTheServerAndBack) {
     EXPECT_TRUE(TickUntil([] { return FindRoute(kHomeward) != nullptr; }));
 }
 
+TEST(RouteDialogs, ADownloadAsksBeforeItReplacesWhatWasChangedHere) {
+    BusProgram program;
+    const auto press = [](const char* name, int command) {  // for all routes; how many stay chosen
+        LRESULT chosen = 0;
+        WhenDialogOpens(name, [&](HWND dialog) {
+            SendDlgItemMessage(dialog, 155, LB_SETSEL, true, -1);
+            ClickItem(dialog, IDOK);
+            chosen = SendDlgItemMessage(dialog, 155, LB_GETSELCOUNT);
+            EndDialog(dialog, 0);
+        });
+        GiveCommand(command);
+        EXPECT_TRUE(TickUntil([] { return !AreUploadsWaiting() && IsLoginComplete(); }));
+        return chosen;
+    };
+    press("SENDRTE", kCmdSendRoutes);
+    RestampRouteFileHeader(kOutward);
+    press("FETCHRTE", kCmdFetchRoutes);
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+    EXPECT_EQ(FindRoute(kOutward)->header.serial, 1000u);
+
+    Route changed = *FindRoute(kOutward);
+    changed.points.push_back(North(5000));
+    WriteRouteFile("01201000.rte", changed);
+    EXPECT_EQ(press("FETCHRTE", kCmdFetchRoutes), 1);
+    EXPECT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_EQ(FindRoute(kOutward)->points, changed.points);
+}
+
 }  // namespace
