@@ -10,7 +10,19 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+
+namespace {
+
+void TakeRoute(const Route& route) {
+    gRouteHeader = route.header;
+    gRoutePoints = route.points;
+    gCheckPoints = SoundStops(route);
+    for (CheckPointRecord& check : gCheckPoints) check.radiusZone &= kRadiusMask;  // saving counts the zones
+}
+
+}  // namespace
 
 void ShowInTitle(const std::string& text) {
     const std::string title = GetWindowText(gMainWindow), gap(31, ' ');
@@ -26,10 +38,7 @@ bool ShowCurrentRoute(const std::string& path) {
     if (!route) return false;
     const bool isBoxOpen = gRouteEditorWindow && !IsWindowEnabled(gRouteEditorWindow);
     if (isBoxOpen || !MayDiscardRoute()) return true;
-    gRouteHeader = route->header;
-    gRoutePoints = route->points;
-    gCheckPoints = SoundStops(*route);
-    for (CheckPointRecord& check : gCheckPoints) check.radiusZone &= kRadiusMask;  // saving counts the zones
+    TakeRoute(*route);
     gCurrentRouteFile = path;
     gRouteEdit = {.loaded = true, .opened = true};
     gRouteShown = true;
@@ -37,6 +46,12 @@ bool ShowCurrentRoute(const std::string& path) {
     ShowInTitle("Current Route:  " + FileNamePart(path));
     ZoomToRoute();
     return true;
+}
+
+void RefreshCurrentRoute() {
+    if (gRouteEdit.changed) return;
+    if (const std::optional<Route> route = ReadRouteFile(gCurrentRouteFile)) TakeRoute(*route);
+    RedrawMap();
 }
 
 bool MayDiscardRoute() {

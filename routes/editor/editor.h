@@ -58,6 +58,7 @@ void DiscardRoute();
 
 // current_route.cpp
 void OpenRouteFile();
+void RefreshCurrentRoute();  // a colleague's version may have come from the server since it was opened
 void ShowCurrentSchedule();
 
 // save_dialog.cpp, point_dialog.cpp

@@ -91,7 +91,7 @@ INT_PTR RouteEditorDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 void OpenEditor(bool newRoute) {
     if (gRouteEditorWindow) return;
     if (newRoute && !MayDiscardRoute()) return;
-    if (newRoute) DiscardRoute();
+    newRoute ? DiscardRoute() : RefreshCurrentRoute();
     CreateDialogParam("NEWROUTE", gMainWindow, RouteEditorDlgProc);
 }
 

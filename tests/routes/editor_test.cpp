@@ -212,6 +212,26 @@ TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
     EXPECT_EQ(ReadRouteFile("RingRoad.rte")->points.size(), 2u);
 }
 
+TEST(RouteEditor, BeginsWithTheFileAsItIsNowAndKeepsWhatIsNotSaved) {
+    RunningProgram program;
+    Route route{{"12-110", 0, 1}, {MapPointAt({100, 200}), MapPointAt({500, 200})}, {}};
+    const auto write = [&](POINT added) {
+        route.points.push_back(MapPointAt(added));
+        WriteRouteFile("12-110.rte", route);
+    };
+    write({600, 200});
+    EXPECT_TRUE(ShowCurrentRoute("12-110.rte"));
+    write({700, 200});  // a colleague's version, from the server
+    GiveCommand(kCmdEditRoute);
+    EXPECT_EQ(gRoutePoints, route.points);
+    ClickIn(kAdd, {{300, 300}});
+    ClickItem(Editor(), IDOK);
+    const std::vector<RoutePoint> unsaved = gRoutePoints;
+    write({800, 200});
+    GiveCommand(kCmdEditRoute);
+    EXPECT_EQ(gRoutePoints, unsaved);
+}
+
 TEST(RouteEditor, ARouteThatPassesItsPointsTwiceStaysTheSameWhenItIsOpenedAndSaved) {
     RunningProgram program;
     struct Case {
