@@ -44,10 +44,14 @@ RouteSendState* FindSendState(int track, uint32_t serial) {
     return state == routes.end() ? nullptr : &*state;
 }
 
-// Nothing when the file is another one by now.
+// When the file is another one by now, a load that is not retried begins anew. The state is gone then.
 void QueueNextBlock(int track, const RouteSendState& state, RouteBlock (*block)(const Route&, size_t), size_t first) {
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(state.name);
-    if (route && route->header.serial == state.serial) QueueBlock(track, block(*route, first));
+    const RouteLoad& load = gTrackActivity[track].routeLoad;
+    if (route && route->header.serial == state.serial)
+        QueueBlock(track, block(*route, first));
+    else if (load.name != state.name || load.movedOnAt == 0)
+        SendRoutesToUnit(track, {state.name});
 }
 
 void SendRouteCoordinates(int track, const Route& route) {

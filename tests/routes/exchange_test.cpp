@@ -210,6 +210,19 @@ TEST(RouteLoad, OneThatIsChosenAgainBeginsAnewAndTheOthersGoOn) {
     }));
 }
 
+TEST(RouteLoad, OneThatWasSentByHandArrivesThoughItsFileIsStampedAnewMeanwhile) {
+    BusProgram program;
+    const int bus = Live("Bus-1");
+    program.Vehicle("Bus-1").silent = true;
+    SendRoutesToUnit(bus, {kOutward});
+    program.Wait(1);
+    RestampRouteFileHeader(kOutward);
+    program.Report("Bus-1", UnitMessage(gTrackActivity[bus].messageQueue.at(0).ackPattern));
+    program.Vehicle("Bus-1").silent = false;
+    EXPECT_TRUE(TickUntil([&] { return gTrackActivity[bus].routeLoad.routes.at(0).finished; }));
+    EXPECT_EQ(gTrackActivity[bus].routeLoad.routes.at(0).serial, FindRoute(kOutward)->header.serial);
+}
+
 TEST(RouteLoad, ANewVersionLeavesTheDriversTextsAndAnswersInTheQueue) {
     BusProgram program;
     WriteSchedule(kOutward, {"Bus-1-07:10-07:20-1"});
