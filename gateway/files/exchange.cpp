@@ -74,9 +74,9 @@ std::string Content(const std::string& path) {
     return ReadWholeFile(path).value_or("");
 }
 
-bool Write(const std::string& folder, const std::string& name, const std::string& content) {
-    if (!folder.empty()) CreateDirectory(folder);
-    return ReplaceFile(folder + name, content, AccessToServerFile(name));
+bool WriteToMergedFolder(const std::string& name, const std::string& content) {
+    CreateDirectory(kMergedFolder);
+    return ReplaceFile(kMergedFolder + name, content, AccessToServerFile(name));
 }
 
 bool AnyUnsent(const Names& names) {
@@ -119,14 +119,14 @@ void EmptyMergedFolder() {
     for (const std::string& name : FindFiles(std::string(kMergedFolder) + "*")) DeleteFile(kMergedFolder + name);
 }
 
+// They are moved, for which a full disk has room.
 void PlaceMergedFiles() {
     for (const std::string& name : FindFiles(std::string(kMergedFolder) + "*")) {
         if (!IsExchangeableFile(name) || !IsKeptOnServer(name)) continue;
-        const std::string content = Content(kMergedFolder + name);
-        if (content.empty())
+        if (Content(kMergedFolder + name).empty())
             DeleteFile(name);
         else
-            Write("", name, content);
+            MoveFile(kMergedFolder + name, name);
     }
     EmptyMergedFolder();
 }
@@ -140,13 +140,14 @@ bool MergeChange() {
     if (MergerOf(*hasMerger)(*hasMerger, {kBeforeFolder, "", kMergedFolder}, gRunning->disputes))
         return !gRunning->disputes.AreOpen();
 
-    // One of the versions is damaged.
+    // One of the versions is damaged, or there is no room for the merged one.
+    if (!IsFolderWritable(kMergedFolder)) return false;
     std::string all;
     for (const std::string& name : names) all += gRunning->theirs[name];
     const bool takeOurs = gRunning->disputes.TakeOurs(GroupOfFile(names.back()).description, all);
     if (gRunning->disputes.AreOpen()) return false;
     return std::ranges::all_of(names, [&](const std::string& name) {
-        return Write(kMergedFolder, name, takeOurs ? Content(name) : gRunning->theirs[name]);
+        return WriteToMergedFolder(name, takeOurs ? Content(name) : gRunning->theirs[name]);
     });
 }
 
@@ -223,7 +224,7 @@ void Compare() {
     if (!isSame && !onlyOursChanged) {
         EmptyMergedFolder();
         for (const std::string& name : names)
-            if (!Write(kMergedFolder, name, gRunning->theirs[name])) return GiveUp();
+            if (!WriteToMergedFolder(name, gRunning->theirs[name])) return GiveUp();
         if (changed && !MergeChange()) {
             if (gRunning->send && gRunning->disputes.AreOpen()) return AskAboutDisputes();
             return GiveUp();

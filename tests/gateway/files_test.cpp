@@ -604,6 +604,26 @@ TEST(ServerFiles, AListThatWasChangedByHandBetweenLoginsIsMergedToo) {
     EXPECT_EQ(ReadWholeFile(onServer), "4,Hospital\r\n");
 }
 
+TEST(ServerFiles, AFullDiskTakesNothingAwayThatAnotherStationHasWritten) {
+    constexpr char kStops[] = "stopList.txt";
+    LoggedInProgram program;
+    const std::string onServer = program.ServerFile(kStops), theirs = "1,Park\r\n2,Port\r\n";
+    Change(kStops, "3,Pier\r\n");
+    ReplaceFile(onServer, theirs);
+    const auto send = [&] {
+        QueueFileUploadAs(kStops, "");
+        EXPECT_TRUE(TickUntil(UploadsDone));
+        return ReadWholeFile(onServer);
+    };
+    {
+        const FullDisk full(theirs.size());  // has room for each of the two
+        EXPECT_EQ(send(), theirs);
+        EXPECT_EQ(MessageBoxTexts(), Texts{}) << "there is no version to choose";
+    }
+    CreateDirectory(std::string(kStops) + ".new~");  // no second copy fits beside the file
+    EXPECT_EQ(send(), theirs + "3,Pier\r\n");
+}
+
 TEST(ServerFiles, AChangeDuringItsUploadIsStillUnsent) {
     LoggedInProgram program;
     Change("messages", "first");
