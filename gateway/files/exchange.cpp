@@ -114,9 +114,11 @@ void Postpone() {
     gWaiting.push_back(exchange);
 }
 
+// Histories may have been archived there.
 void EmptyMergedFolder() {
     DeleteFile(kMergedMark);
-    for (const std::string& name : FindFiles(std::string(kMergedFolder) + "*")) DeleteFile(kMergedFolder + name);
+    for (const std::string& name : FindFiles(std::string(kMergedFolder) + "*"))
+        if (IsKeptOnServer(name)) DeleteFile(kMergedFolder + name);
 }
 
 // They are moved, for which a full disk has room.

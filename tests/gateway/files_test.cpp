@@ -643,7 +643,7 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     ReplaceFile(program.ServerFile("messages"), "of the server");
     ReplaceFile("messages", "half");
     CreateDirectory("merged");
-    for (const char* file : {"messages", "complete~"}) ReplaceFile(std::string("merged/") + file, "left");
+    for (const char* file : {"messages", "complete~", "Car1.bin"}) ReplaceFile(std::string("merged/") + file, "left");
     ReplaceFile("unsent.txt", "Acme,dana\r\nbuslines.lin\r\nmessages\r\n../outside\r\n");
     ReplaceFile("buslines.lin", "in use");
 
@@ -652,6 +652,7 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     ASSERT_EQ(MessageBoxTexts().size(), 1u);
     EXPECT_TRUE(MessageBoxTexts()[0].ends_with("Send them now?\n\nbuslines.lin\nthe message list"));
     EXPECT_EQ(ReadWholeFile("messages"), "left");
+    EXPECT_EQ(FindFiles("merged/*"), Texts{"Car1.bin"}) << "histories may have been archived there";
     LoseLink(program);
 
     ASSERT_TRUE(program.LogIn("omer"));
