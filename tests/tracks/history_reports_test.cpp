@@ -146,6 +146,15 @@ TEST_F(HistoryReports, TheDistanceCountsTheLegsInsideTheSpan) {
     EXPECT_EQ(MessageBoxTexts(), Texts{"This value cannot be used."});
 }
 
+TEST_F(HistoryReports, AnEmptyRecordDoesNotHideTheDistance) {
+    WriteHistory("Van", {At(0, 0), At(60, 1), {}});
+    GiveCommand(kCmdTravelDistance);
+    const HWND dialog = FindDialog("REQUESTDISTANCE");
+    ChooseRow(dialog, kList, 0);
+    ClickItem(dialog, 1336);
+    EXPECT_EQ(GetDlgItemText(dialog, 1057), "1.00  KM.");
+}
+
 TEST_F(HistoryReports, StopsAreFoundByRadiusAndLength) {
     WriteHistory("Van", {{1000, 5, 5},
                          At(0, 0),

@@ -1,4 +1,5 @@
 // REPORTHISTORY writes the fixes of chosen vehicles into a text file; REQUESTDISTANCE adds up the way of one.
+#include <algorithm>
 #include <chrono>
 
 #include "base/scan.h"
@@ -93,9 +94,11 @@ constexpr int kComputeButton = 1336, kResultField = 1057;
 using Calendar = std::array<int, 6>;
 constexpr Calendar kStartFields{1341, 1342, 1343, 1344, 1345, 1346}, kEndFields{1225, 1228, 1229, 2223, 1230, 1231};
 
+// A power cut may leave an empty record, whose year would be read as 2070.
 void ShowTime(HWND dialog, const Calendar& fields, const std::optional<PositionFix>& fix) {
+    constexpr uint32_t kEarliest = 315'619'200;  // 2 January 1980
     if (!fix) return;
-    const std::tm time = ShownTime(fix->time);
+    const std::tm time = ShownTime(std::max(fix->time, kEarliest));
     const Calendar values{time.tm_year % 100, time.tm_mon + 1, time.tm_mday, time.tm_hour, time.tm_min, time.tm_sec};
     for (size_t i = 0; i < fields.size(); ++i) SetDlgItemText(dialog, fields[i], Format("%02d", values[i]));
 }
