@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <memory>
 #include <utility>
 
 #include "base/byte_writer.h"
@@ -17,6 +18,7 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/hex_digits.h"
+#include "unitcomm/messages/send.h"
 #include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
@@ -258,6 +260,33 @@ TEST(Sms, AReceiverWhomNothingReachesIsNamedOnce) {
 
     CloseSerialPort(0);
     EXPECT_EQ(send("Storm"), complaint);
+}
+
+// An order is repeated by whoever gave it, and would come twice or behind the next one.
+TEST(Sms, TextsForTelephonesOutlastAModemThatDropsOutOrAreToldToHaveFailed) {
+    auto modem = std::make_unique<GsmModem>(kDeviceSmsOem);
+    RunningProgram program;
+    const int van = AddLinkedUnit("Van", 'S', "0521234567");
+    modem->Run(5000);
+    const auto sendAndPullOut = [&] {
+        for (const char* number : {"5550100", "5550101", "5550102"}) SendSmsText(number, "Fire");
+        SendUnitMessage(0, van, BlankUnitMessage(kReleaseType));
+        modem->Run(300);
+        modem.reset();
+    };
+    const auto complaints = [] { return std::exchange(MessageBoxTexts(), {}).size(); };
+    sendAndPullOut();
+    RunFor(10'000);
+    EXPECT_EQ(complaints(), 2u) << "of the first nobody knows what has become";
+    modem = std::make_unique<GsmModem>(kDeviceSmsOem);
+    modem->Run(20'000);
+    EXPECT_EQ(modem->sent.size(), 2u);
+    sendAndPullOut();
+    RunFor(60'000);
+    EXPECT_EQ(complaints(), 2u) << "the operator has heard of the others";
+    modem = std::make_unique<GsmModem>(kDeviceSmsOem);
+    modem->Run(20'000);
+    EXPECT_TRUE(modem->sent.empty());
 }
 
 // Another command would break off the sending.

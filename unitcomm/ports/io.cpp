@@ -144,6 +144,7 @@ void ReopenLostPorts() {
         if (GetTickCount() - *lostTick < kReopenMilliseconds) continue;
         lostTick = GetTickCount();
         OpenSerialPort(port);
+        if (const auto miss = PortDriverFor(PortDeviceCode(port)).miss; miss && lostTick) miss(port);
     }
 }
 

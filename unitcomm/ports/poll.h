@@ -1,10 +1,11 @@
 // The pass over the serial ports on every tick, and the table of what each kind of device needs.
 #pragma once
 
-// Either may be missing: nothing is done then.
+// Each may be missing: nothing is done then.
 struct PortDriver {
     void (*startUp)(int port) = nullptr;  // after the port was opened
     void (*read)(int port) = nullptr;     // on every tick
+    void (*miss)(int port) = nullptr;     // every few seconds while the device of an open port is gone
 };
 // The row of a device code, to be filled by whoever speaks that protocol.
 PortDriver& PortDriverFor(int deviceCode);

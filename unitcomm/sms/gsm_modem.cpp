@@ -27,6 +27,7 @@ namespace {
 constexpr uint32_t kQuietMilliseconds = 66, kCommandMilliseconds = 5000, kListingMilliseconds = 10'000,
                    kReopenMilliseconds = 120'000;
 constexpr uint32_t kNetworkMilliseconds = 60'000;  // another command would break off the sending
+constexpr uint32_t kLongestAbsence = 50'000;       // nobody expects an alarm later
 constexpr int kPromptMilliseconds = 400, kAfterPromptMilliseconds = 200, kEchoMilliseconds = 500;
 constexpr size_t kMostStored = 30;
 constexpr char kEndOfMessage[] = "\x1A";
@@ -34,6 +35,7 @@ constexpr char kEndOfMessage[] = "\x1A";
 struct Outgoing {
     std::string receiver;  // as the operator knows it
     UnitMessage pdu;
+    std::optional<uint32_t> givenAt;  // tick count; none for a message to a unit, which is repeated if it must arrive
 };
 
 struct Modem {
@@ -163,6 +165,7 @@ void Reopen(int port) {
 
 void ParseModemInput(int port) {
     ReadPortBytes(port, TakeByte);
+    if (gPortLines[port].handle == kNoSerialHandle) return;  // the modem has just gone
     Modem& modem = gModems[port];
     if (MillisecondsSincePortTraffic(port) > kCommandMilliseconds) PortAssembly(port).clear();  // noise, not a line
     if (!PortAssembly(port).empty() || !HasPassed(modem.lastLineTick, kQuietMilliseconds)) return;
@@ -185,12 +188,21 @@ void ParseModemInput(int port) {
     }
 }
 
+// The modem is away, or was. What is to go to telephones waits a while for it.
+void GiveUpMessages(int port) {
+    Modem& modem = gModems[port];
+    EndSending(modem, false);
+    std::erase_if(modem.queue, [](const Outgoing& message) {
+        const bool isOver = HasPassed(message.givenAt, kLongestAbsence);
+        if (isOver) NoteSending(message.receiver, false);
+        return isOver;
+    });
+}
+
 void ResetModemReceiveState(int port) {
-    EndSending(gModems[port], false);
-    const auto reopenTick = gModems[port].reopenTick;
-    gModems[port] = {};
-    gModems[port].lastLineTick = GetTickCount();
-    gModems[port].reopenTick = reopenTick;
+    GiveUpMessages(port);
+    Modem& modem = gModems[port];
+    modem = {.queue = std::move(modem.queue), .lastLineTick = GetTickCount(), .reopenTick = modem.reopenTick};
 }
 
 void StartGsmPort(int port) {
@@ -198,7 +210,7 @@ void StartGsmPort(int port) {
     InitialiseGsmModem(port, [port](const std::string& reply) { TakeMessagesAmong(port, reply); });
 }
 
-bool Queue(std::string_view receiver, const std::optional<UnitMessage>& pdu) {
+bool Queue(std::string_view receiver, const std::optional<UnitMessage>& pdu, std::optional<uint32_t> givenAt = {}) {
     const int port = FindSmsModemPort();
     if (!pdu || port < 0) return false;
     if (gPortLines[port].handle == kNoSerialHandle) {
@@ -206,7 +218,7 @@ bool Queue(std::string_view receiver, const std::optional<UnitMessage>& pdu) {
         return false;
     }
     std::deque<Outgoing>& queue = gModems[port].queue;
-    if (!std::ranges::count(queue, *pdu, &Outgoing::pdu)) queue.push_back({std::string(receiver), *pdu});
+    if (!std::ranges::count(queue, *pdu, &Outgoing::pdu)) queue.push_back({std::string(receiver), *pdu, givenAt});
     return true;
 }
 
@@ -218,12 +230,12 @@ bool SendSmsBinary(int, int track, UnitMessageView message) {
 }  // namespace
 
 void SendSmsText(std::string_view number, std::string_view text) {
-    Queue(number, TextSmsPdu(number, text));
+    Queue(number, TextSmsPdu(number, text), GetTickCount());
 }
 
 void RegisterGsmModems() {
     for (const int code : {kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12}) {
-        PortDriverFor(code) = {StartGsmPort, ParseModemInput};
+        PortDriverFor(code) = {StartGsmPort, ParseModemInput, GiveUpMessages};
         SetUnitCarrier(code, SendSmsBinary);
     }
     RegisterDialog("SMSINI", ModemSettingsDlgProc);
