@@ -51,6 +51,7 @@ public:
     std::vector<std::string> commands, sent;
     UnitState unit;
     bool deaf = false, slowNetwork = false, refuses = false, refusesPin = false, refusesReading = false;
+    bool cardIsBusy = false;
 
 private:
     void Take(char byte) {
@@ -59,6 +60,7 @@ private:
         (byte == '\r' ? commands : sent).push_back(line);
         if (deaf || (slowNetwork && byte != '\r')) return;
         if (line.starts_with("AT+CMGS")) return SendRaw("\r\n> ");
+        if (cardIsBusy && line.starts_with("at+cpin")) return SendRaw("\r\nERROR\r\n");
         if (refusesPin && line.starts_with("at+cpin"))
             return SendRaw(line.ends_with('?') ? "\r\n+CPIN: SIM PIN\r\n\r\nOK\r\n" : "\r\nERROR\r\n");
         if (refusesReading && line.starts_with("at+cmgr")) return SendRaw("\r\n+CMS ERROR: 314\r\n");
@@ -314,6 +316,26 @@ TEST(Sms, ARefusedPinIsNotTriedAgainUntilItIsChanged) {
     ReplaceFile("modem1.ini", "at+cpin=2222; at+csca=");
     OpenSerialPort(0);
     EXPECT_NE(modem.ReadRaw().find("at+cpin=2222\r"), std::string::npos);
+}
+
+// It has refused the PIN before it was ready, but three wrong ones lock it.
+TEST(Sms, ACardThatWasJustSwitchedOnGetsItsPinOnceMore) {
+    GsmModem modem(kDeviceSmsOem);
+    ReplaceFile("modem1.ini", "at+cpin=1111; at+csca=");
+    modem.cardIsBusy = modem.refusesPin = true;
+    RunningProgram program;
+    modem.Run(10'000);
+    modem.cardIsBusy = false;
+    modem.Run(370'000);
+    EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=1111"), 2);
+
+    modem.refusesPin = false;
+    ReplaceFile("modem1.ini", "at+cpin=2222; at+csca=");
+    modem.Run(130'000);
+    modem.refusesPin = true;  // the modem was off, and the card has become ready behind the refusal
+    modem.commands.clear();
+    modem.Run(370'000);
+    EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=2222"), 2);
 }
 
 TEST(Sms, AnOpenCardsRefusalOfItsPinIsNoRefusal) {

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kPinField = 1051, kCentreField = 1052;
 constexpr size_t kLongestCommandText = 80;
-constexpr int kAnswerMilliseconds = 500;
+constexpr int kAnswerMilliseconds = 500, kSlowCardMilliseconds = 5000;
 constexpr char kOk[] = "\r\nOK\r\n";
 
 using Listener = std::function<void(const std::string& reply)>;
@@ -28,23 +28,51 @@ void Ask(int port, const std::string& command, const Listener& hear) {
                    }});
 }
 
-// The file as it was when its PIN was refused. Three wrong ones lock the card, so it is not tried again.
-std::array<std::optional<FileInfo>, kPortCount> gRefusedFiles;
+// Three wrong PINs lock the card, so one that is refused is not sent again. But a card that has just been switched on
+// refuses the right one too: when that may be so, it is sent once more, as soon as the card asks for it.
+constexpr int kMostTries = 2;
+struct Pin {
+    std::optional<FileInfo> file;  // as it was when the PIN was sent
+    int tries = 0;                 // that were answered, since the card was last seen open
+    bool hasFitted = false;
+};
+std::array<Pin, kPortCount> gPins;
 
-// An open card takes no PIN, not even the right one, but needs it after the modem was off.
-void AskWhetherOpen(int port, const FileInfo& file, const Listener& hear) {
+void NoteOpenCard(int port) {
+    gPins[port].tries = 0;
+    gPins[port].hasFitted = true;
+}
+
+void AskWhetherOpen(int port, const Listener& hear, const std::function<void()>& whenClosed) {
     Ask(port, "at+cpin?", [=](const std::string& reply) {
         hear(reply);
-        if (!reply.empty() && reply.find("READY") == reply.npos) gRefusedFiles[port] = file;
+        if (reply.find("READY") != reply.npos) NoteOpenCard(port);
+        if (reply.find("SIM PIN") != reply.npos) whenClosed();
     });
 }
 
-void SendPin(int port, const std::string& command, const FileInfo& file, const Listener& hear) {
-    if (gRefusedFiles[port] == file) return;
-    Ask(port, command, [=](const std::string& reply) {
+void TryPin(int port, const std::string& command, const Listener& hear) {
+    if (gPins[port].tries == kMostTries) return;
+    const Listener judge = [=](const std::string& reply) {
         hear(reply);
-        if (!reply.empty() && !reply.ends_with(kOk)) AskWhetherOpen(port, file, hear);
-    });
+        if (reply.empty()) return EndPortDialogue(port);
+        if (reply.ends_with(kOk)) return NoteOpenCard(port);
+        ++gPins[port].tries;
+        // An open card takes no PIN, not even the right one, but needs it after the modem was off.
+        AskWhetherOpen(port, hear, [port] {
+            if (!gPins[port].hasFitted) gPins[port].tries = kMostTries;
+        });
+    };
+    // Until the card has checked it, a modem without echo is as silent as one that is off.
+    AskPort(port, {command + '\r', kOk, kAnswerMilliseconds, [=](const std::string& reply) {
+                       reply.empty() ? AskPort(port, {"", kOk, kSlowCardMilliseconds, judge}) : judge(reply);
+                   }});
+}
+
+void SendPin(int port, const std::string& command, const FileInfo& file, const Listener& hear) {
+    if (gPins[port].file != file) gPins[port] = {file};
+    if (gPins[port].tries == 0) return TryPin(port, command, hear);
+    AskWhetherOpen(port, hear, [=] { TryPin(port, command, hear); });
 }
 
 void SendOwnCommands(int port, const FileInfo& file, const Listener& hear) {
