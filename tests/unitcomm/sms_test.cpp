@@ -35,7 +35,7 @@ const std::string kNumber = "972521234567";
 // With one binary unit behind it.
 class GsmModem : public SerialDevice {
 public:
-    explicit GsmModem(DeviceCode code) : SerialDevice(0, code), eightBit_(code == kDeviceSmsM1) {}
+    explicit GsmModem(DeviceCode code, int port = 0) : SerialDevice(port, code), eightBit_(code == kDeviceSmsM1) {}
 
     void Store(const std::string& pdu, bool announce = true) {
         stored[++lastPlace_] = pdu;
@@ -289,6 +289,15 @@ TEST(Sms, TextsForTelephonesOutlastAModemThatDropsOutOrAreToldToHaveFailed) {
     modem = std::make_unique<GsmModem>(kDeviceSmsOem);
     modem->Run(20'000);
     EXPECT_TRUE(modem->sent.empty());
+}
+
+TEST(Sms, AModemOnAnotherPortServesWhereTheFirstIsGone) {
+    SerialDevice(0, kDeviceSmsOem).Unplug();
+    GsmModem modem(kDeviceSmsOem, 1);
+    RunningProgram program;
+    SendSmsText("5550100", "Fire");
+    modem.Run(10'000);
+    EXPECT_EQ(modem.sent.size(), 1u);
 }
 
 // Another command would break off the sending.

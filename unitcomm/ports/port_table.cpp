@@ -136,7 +136,10 @@ int FindMap27Port() {
 int FindKtzModemPort() {
     return FindPort({kDeviceKtzModem});
 }
+// A port whose modem is gone cannot be set to anything else, and must not hide the next one.
 int FindSmsModemPort() {
+    for (int port = 0; port < kPortCount; ++port)
+        if (IsSmsDevice(PortDeviceCode(port)) && gPortLines[port].handle != kNoSerialHandle) return port;
     return FindPort({kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12});
 }
 int FindMarkedSlot() {
