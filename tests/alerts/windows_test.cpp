@@ -248,11 +248,14 @@ TEST(RegionCommands, FindDragAnnounceAndDelete) {
     AddCircle("Inner", {400, 300});
     AddCircle("Away", {5000, 300});
     const double radius = FindAlertRegionByName("Inner")->Radius();
+    gNearestTrackOption = 1;
+    AnswerNextPopupMenu(0);
     GiveCommand(kCmdDragAlertRegion);
     InjectMouse(gMainWindow, WM_RBUTTONDOWN, {410, 300}, MK_RBUTTON);
     InjectMouse(gMainWindow, WM_MOUSEMOVE, {500, 400}, MK_RBUTTON);
     InjectMouse(gMainWindow, WM_RBUTTONUP, {500, 400});
     PumpMessages();
+    EXPECT_TRUE(LastPopupMenuCommands().empty()) << "a menu takes the mouse from the region";
     const AlertRegion inner = *FindAlertRegionByName("Inner");
     EXPECT_EQ(inner.Centre(), MapPointAt({500, 400}));
     EXPECT_EQ(inner.Radius(), radius);

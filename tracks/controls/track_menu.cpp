@@ -17,6 +17,7 @@
 #include "shell/main_window/context_menu.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
+#include "shell/view/mouse_tools.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
@@ -148,7 +149,8 @@ void SelectLoneTrackAtMark() {
 }
 
 bool ShowNearestTrackMenu() {
-    if (!gNearestTrackOption || FindTrackAtMark(TrackFilter::OnLine) >= 0) return false;
+    const bool drags = gMouseTool && gMouseTool != MeasureToolProc;  // the press has taken hold of a region
+    if (!gNearestTrackOption || drags || FindTrackAtMark(TrackFilter::OnLine) >= 0) return false;
     const HMENU menu = CreatePopupMenu();
     AddItem(menu, kCmdNearestUnits, kNearestText);
     return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});
