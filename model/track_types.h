@@ -337,7 +337,7 @@ struct TrackActivity {
 
     // Messages and acknowledgements
     bool confirmTextDelivery = false;
-    int32_t pendingAck = -1;  // index into the database status list
+    int32_t pendingAck = -1;  // the socket of the client that last sent it texts; -1: none has
     uint8_t driverMessageCount = 0;
     AwaitedAnswers awaited;
     bool eventListPending = false;

@@ -136,7 +136,6 @@ TEST_P(FailingRouteLoad, IsToldOnceAndTriedEveryTwoMinutes) {
     EXPECT_LT(loads, 6) << "it would go out without pause";
 }
 
-// Else each would have it stamped anew for the other, without pause.
 // The answers of the units name a route by it.
 TEST(RouteSerials, AreHigherThanBeforeAndGivenOnce) {
     const uint32_t ahead = CurrentUnixTime() + 1000, first = NextRouteSerial(ahead), second = NextRouteSerial(0);
@@ -145,6 +144,7 @@ TEST(RouteSerials, AreHigherThanBeforeAndGivenOnce) {
     EXPECT_GT(NextRouteSerial(first), second);
 }
 
+// Else each would have it stamped anew for the other, without pause.
 TEST(RouteLoad, IsStampedAnewOnceForTwoUnitsThatRefuseIt) {
     BusProgram program;
     std::vector<std::pair<std::string, std::string>> sent;

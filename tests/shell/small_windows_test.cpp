@@ -156,7 +156,7 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
 
 void MoveNorthOfMark(int track, double metres) {
     UpdateTrackPosition(track, gMapCentreLat + NearestInt(metres / 6'400'000 / kRadiansPerUnit), gMapCentreLon,
-                        CurrentUnixTime(), true, 0);
+                        CurrentUnixTime());
 }
 
 TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
