@@ -69,6 +69,17 @@ TEST(TrackList, SortsAsPeopleCountAndKeepsTheSelection) {
     EXPECT_EQ(SelectedTrack(), -1);
 }
 
+TEST(TrackList, InAScrolledListNoRowSlipsAwayWhenAnotherGoesAbove) {
+    RunningProgram program;
+    for (int car = 100; car < 200; ++car) AddActiveTrack("Car" + std::to_string(car));
+    RefillTrackList();
+    const HWND list = GetDlgItem(gTrackListWindow, kTrackListBox);
+    SendMessage(list, LB_SETTOPINDEX, 30);
+    gTrackActivity[Live("Car120")].pluginFilterMatch = 1;
+    RefillTrackList();
+    EXPECT_EQ(GetItemText(list, SendMessage(list, LB_GETTOPINDEX)), "Car130");
+}
+
 TEST(TrackList, ManyLinkChangesRefillItOnceASecond) {
     LoggedInProgram program;
     RunFor(2000);
