@@ -26,6 +26,7 @@ const char* TextOf(LPARAM lParam) {
 }
 
 void Redraw(Window& window) {
+    if (gIsUsersAct) window.State<ListBox>().shown.clear();  // he knows what he has changed
     InvalidateRect(window.handle, nullptr, false);
 }
 
@@ -120,6 +121,22 @@ void Notify(Window& window, int code) {
 void ReportScroll(Window& window, int before) {
     if (const int top = window.State<ListBox>().top; top != before)
         SendMessage(window.handle, WM_VSCROLL, SB_THUMBPOSITION, top);
+}
+
+// Who clicks right after another row has come to that place by itself has aimed at the one before.
+bool HasJustSlipped(const ListBox& list, int row) {
+    constexpr DWORD kReactionTime = 400;
+    const size_t place = row - list.top;
+    return !list.combo && place < list.shown.size() && GetTickCount() - list.shown[place].since < kReactionTime;
+}
+
+// What he has chosen with Control, or ticked, stays.
+LRESULT SelectNone(Window& window, WPARAM keys) {
+    SelectOne(window, -1);
+    if (window.Has(LBS_EXTENDEDSEL) && !(keys & MK_CONTROL))
+        SelectRange(window, 0, window.State<ListBox>().Count(), false);
+    Notify(window, LBN_SELCHANGE);
+    return 0;
 }
 
 void SelectAsUser(Window& window, int index, WPARAM keys, bool toggles) {
@@ -226,6 +243,7 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
             SetFocus(window.handle);
             list.typed.clear();
             if (!list.Holds(pointed)) return 0;
+            if (HasJustSlipped(list, pointed)) return SelectNone(window, wParam);
             SetCapture(window.handle);
             list.pointed = pointed;
             SelectAsUser(window, pointed, wParam, true);
@@ -244,7 +262,10 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
             if (list.Holds(pointed)) Notify(window, LBN_DBLCLK);
             return 0;
         case WM_MOUSEWHEEL: TurnWheel(window, GET_WHEEL_DELTA_WPARAM(wParam)); return 0;
-        case WM_VSCROLL: ScrollTo(window, static_cast<int>(lParam)); return 0;
+        case WM_VSCROLL:
+            list.shown.clear();  // he has scrolled
+            ScrollTo(window, static_cast<int>(lParam));
+            return 0;
         case WM_KEYDOWN:
         case WM_CHAR: {
             if (message == WM_KEYDOWN && wParam == VK_SPACE && IsBlankOfName(window)) return 0;

@@ -15,11 +15,18 @@ struct ListItem {
     bool selected = false;  // in a list that allows several
 };
 
+// What was painted last at one place, and since when in place of another row.
+struct ShownRow {
+    ListItem item;
+    DWORD since = 0;
+};
+
 struct ListBox {
     std::vector<ListItem> items;
     int current = -1;  // the selection of a list that allows one
     int caret = 0, anchor = 0, top = 0;
-    int pointed = -1;  // the row under the pointer while a button is held
+    int pointed = -1;             // the row under the pointer while a button is held
+    std::vector<ShownRow> shown;  // from the top row on
     int itemHeight = 18, columnWidth = 120, wheelRest = 0;
     std::vector<int> tabStops;  // pixels
     QPointer<QScrollBar> rowBar;

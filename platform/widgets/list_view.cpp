@@ -156,11 +156,24 @@ void UpdateBars(Window& window) {
     SetBar(list.rowBar, rowsScroll, columns ? below : beside, LastTop(window) / unit, rows / unit, list.top / unit);
 }
 
+void NoteShownRows(ListBox& list, int count) {
+    const size_t known = list.shown.size();
+    list.shown.resize(std::clamp(list.Count() - list.top, 0, count));
+    for (size_t place = 0; place < list.shown.size(); ++place) {
+        auto& [before, since] = list.shown[place];
+        const ListItem& item = list.items[list.top + place];
+        // A row that has only got another name or number is still the same.
+        if (place < known && before.text != item.text && before.data != item.data) since = GetTickCount();
+        before = item;
+    }
+}
+
 void PaintList(Window& window) {
     UpdateBars(window);
-    const ListBox& list = window.State<ListBox>();
+    ListBox& list = window.State<ListBox>();
     const int shown = HasColumns(window) ? RowsPerPage(window) * (window.client.width() / list.columnWidth + 1)
                                          : RowsPerPage(window) + 1;
+    NoteShownRows(list, shown);
     ControlPainter painter(window, window.backColor.isValid() ? window.backColor
                                    : window.Has(WS_DISABLED)  ? kFace
                                                               : kField);

@@ -125,6 +125,7 @@ constexpr UINT kToolkitMoved = 0x10000, kToolkitActivated = 0x10001;  // message
 // MSG::input holds this bit, the MK_ bits in its second byte and the typed character in its first.
 constexpr u32 kFromUser = 0x10000;
 void QueueInput(HWND window, UINT message, WPARAM wParam, u32 input, QPoint screenPoint);
+inline bool gIsUsersAct = false;  // what happens now follows at once from a key or a click
 void ForgetInQueue(HWND window);
 void ForgetKeysAndButtons();  // that wait for the active window
 void SchedulePaint(Window& window);

@@ -318,7 +318,10 @@ LRESULT DispatchMessage(const MSG* message) {
     }
     if (message->input & kFromUser && message->message >= WM_MOUSEFIRST && message->message <= WM_MOUSELAST)
         BeforeMouseMessage(*message);
-    return SendMessage(message->hwnd, message->message, message->wParam, message->lParam);
+    const bool outer = std::exchange(gIsUsersAct, (message->input & kFromUser) != 0);
+    const LRESULT result = SendMessage(message->hwnd, message->message, message->wParam, message->lParam);
+    gIsUsersAct = outer;
+    return result;
 }
 
 bool SetTimer(HWND window, int id, UINT milliseconds) {

@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
@@ -191,6 +192,25 @@ TEST(Controls, ASelectionGoesOnFromItsRowsWhenOthersComeAndGo) {
     for (const char* text : {"apricot", "avocado"}) SendMessage(list, LB_ADDSTRING, 0, text);
     SendMessage(list, LB_DELETESTRING, 0);
     EXPECT_EQ(GetItemText(list, SendMessage(list, LB_GETTOPINDEX)), top);
+}
+
+TEST(Controls, AClickOnARowThatHasJustMovedUnderThePointerSelectsNone) {
+    const HWND dialog = OpenGallery();
+    StopClock();
+    for (const int style : {0, int(LBS_EXTENDEDSEL)}) {
+        const HWND list = CreateWindowEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE | style, 0, 0, 100, 100, dialog);
+        const auto isAnyChosenAfter = [&](int milliseconds) {
+            AdvanceClock(milliseconds);
+            Click(list, {20, 25});
+            return style ? !SelectedIndices(list).empty() : SendMessage(list, LB_GETCURSEL) >= 0;
+        };
+        for (const char* car : {"Car 1", "Car 2", "Car 3"}) AddListRow(list, car, car[4]);
+        EXPECT_TRUE(isAnyChosenAfter(0));
+        SendMessage(list, LB_DELETESTRING, 0);
+        PumpMessages();
+        EXPECT_FALSE(isAnyChosenAfter(200));
+        EXPECT_TRUE(isAnyChosenAfter(200));
+    }
 }
 
 TEST(Controls, OwnerDrawnListIsDrawnByItsDialogAndScrolls) {

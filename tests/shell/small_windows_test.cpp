@@ -194,6 +194,7 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
     PumpMessages();
     EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Far\t0.25", "Car2\t2.00", "Car3\t3.00"}));
 
+    RunTicks(10);  // until he has seen the new order
     DoubleClickRow(gNearestWindow, 155, 0);
     EXPECT_EQ(gMapCentreLat, gTrackActivity[far].CurrentFix().latitude);
     WhenDialogOpens("FINDNEAREST", [](HWND dialog) {

@@ -71,7 +71,7 @@ POINT ShowRow(HWND list, int row) {
     RECT rect{}, client{};
     GetClientRect(list, &client);
     EXPECT_NE(SendMessage(list, LB_GETITEMRECT, row, &rect), LB_ERR) << "no row " << row;
-    if (!PtInRect(&client, Middle(rect))) SendMessage(list, LB_SETTOPINDEX, row);
+    if (!PtInRect(&client, Middle(rect))) SendMessage(list, WM_VSCROLL, SB_THUMBPOSITION, row);
     SendMessage(list, LB_GETITEMRECT, row, &rect);
     return Middle(rect);
 }
