@@ -6,9 +6,11 @@
 #include "platform/process.h"
 #include "samples/standin/lorry.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/subclass.h"
 #include "tests/support/reporting_unit.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 
@@ -114,6 +116,12 @@ TEST_F(Engine, FaultsAndReadings) {
     }
 }
 
+int gAreasDrawn = 0;
+LRESULT NoteDrawnAreas(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    gAreasDrawn += message == WM_DRAWITEM;
+    return CallSavedWindowProc(window, NoteDrawnAreas, message, wParam, lParam);
+}
+
 TEST_F(Engine, TemperaturesComeWithPositions) {
     Send(Block(0).U8(1).U16(-185));
     EXPECT_TRUE(Moved() && Activity().sensorDisplay == 1);
@@ -138,6 +146,12 @@ TEST_F(Engine, TemperaturesComeWithPositions) {
     EXPECT_EQ(Commands(231).size(), 1u);
     EXPECT_NE(GetActiveWindow(), areas);
     Screenshot(areas, "refrigerated-areas");
+
+    SubclassWindow(areas, NoteDrawnAreas);
+    gAreasDrawn = 0;
+    Send(UnitEventReport(kTemperatureClass, kHeat, "1:9", fix));
+    RunTicks();
+    EXPECT_GT(gAreasDrawn, 0) << "with the reading that has raised the alarm";
 }
 
 TEST_F(Engine, TheLorryAnswersTheButtonsForItsLogAndItsEngine) {

@@ -63,6 +63,7 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
     }
     RedrawTracks();
     RedrawLocationsRow(track);
+    RefreshRefrigeratedAreas();
 
     const std::string name = gTracks[track].name;
     for (const PluginRecord& plugin : gPluginTable)
