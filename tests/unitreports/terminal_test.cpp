@@ -169,6 +169,13 @@ TEST_F(Terminal, ATrailerIsWhereTheLatestTextSaysWhoeverSendsItsOwnLate) {
     fix.time = CurrentUnixTime() + 1;
     SendText("Unhooked,42");
     EXPECT_FALSE(gTrailers[0].hooked);
+
+    gTrailers = {{44, "T44", 0, 0, false, "Yard"}};
+    SendText("Hooked,44");
+    HandleTrailerNotification("44,Renamed,0,0,1,");
+    EXPECT_EQ(Activity().trailer1, "Renamed");
+    SendText("Unhooked,44");
+    EXPECT_EQ(Activity().trailer1, "");
 }
 
 TEST_F(Terminal, AlarmsAreRecordedAsTheOrganisationWantsAndReadInEnglish) {

@@ -20,6 +20,7 @@
 #include "shell/ui/window_helpers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "tracks/list/list.h"
 #include "tracks/locations/nearest.h"
 
 namespace {
@@ -157,6 +158,10 @@ void HandleTrailerNotification(std::string_view fields) {
     if (known == gTrailers.end()) {
         gTrailers.push_back(trailer);
     } else {
+        for (TrackActivity& unit : gTrackActivity)
+            for (std::string* hitched : {&unit.trailer1, &unit.trailer2})
+                if (*hitched == known->name) *hitched = trailer.name;
+        InvalidateTrackList();
         trailer.toldAt = known->toldAt;
         *known = trailer;
     }
