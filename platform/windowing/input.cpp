@@ -80,11 +80,12 @@ bool IsDoubleClick(UINT message) {
     return IsButtonDown(message) && (message - WM_LBUTTONDOWN) % 3 == 2;
 }
 
-// Alt that goes down and up alone means F10.
+// Alt that goes down and up alone means F10. Not where letters are typed: some desktops change the keyboard's language
+// with Alt+Shift and show us only the Alt, and the next word would choose from the menu.
 bool EndsAltAlone(const QKeyEvent& event) {
     const bool isAlt = event.key() == Qt::Key_Alt, goesDown = event.type() == QEvent::KeyPress;
     const bool wasAlone = std::exchange(gAltAlone, isAlt && goesDown && event.modifiers() == Qt::AltModifier);
-    return wasAlone && isAlt && !goesDown;
+    return wasAlone && isAlt && !goesDown && !(SendMessage(GetFocus(), WM_GETDLGCODE) & DLGC_WANTCHARS);
 }
 
 void QueueKey(const QKeyEvent& event) {

@@ -3,6 +3,7 @@
 
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/program.h"
 
 namespace {
@@ -75,6 +76,19 @@ TEST(AccessKeys, AltAloneAndF10OpenTheFirstMenu) {
         PressKey('X');
     }
     EXPECT_TRUE(RunUntil([&] { return chosen == 2; }));
+}
+
+TEST(AccessKeys, AltAloneLeavesTheKeyboardToAField) {
+    RunningProgram program;
+    bool isEnded = false;
+    SetCommand(kCmdExit, [&] { isEnded = true; });
+    const HWND field = CreateWindow("EDIT", "", WS_CHILD | WS_VISIBLE, 0, 0, 90, 20, gMainWindow, 1);
+    SetFocus(field);
+    PressKey(VK_MENU);  // all that is seen of Alt+Shift where the desktop keeps the Shift
+    InjectText("exit");
+    PumpMessages();
+    EXPECT_EQ(GetWindowText(field), "exit");
+    EXPECT_FALSE(isEnded);
 }
 
 }  // namespace
