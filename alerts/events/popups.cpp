@@ -84,7 +84,10 @@ void BeepWhileAlarmPending() {
 }
 
 void ShowUnitMessagePopup(int track, const std::string& text) {
-    RaiseAlarm(AlarmWindow(kMessageWindow, UnitMessagePopupProc, MapPlace::TopRight), kMessageList, text, track);
+    constexpr int kTabWidth = 4;  // small, so that each text follows close behind its date
+    const HWND window = AlarmWindow(kMessageWindow, UnitMessagePopupProc, MapPlace::TopRight);
+    SendDlgItemMessage(window, kMessageList, LB_SETTABSTOPS, 1, &kTabWidth);
+    RaiseAlarm(window, kMessageList, text, track);
 }
 
 void CloseAlertPopup(int track, const char* templateName) {

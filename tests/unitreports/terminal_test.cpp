@@ -308,6 +308,13 @@ TEST_F(Terminal, ADateDoesNotRunIntoAHebrewName) {
     Screenshot(FindDialog("MESSAGEIN"), "hebrew-name");
 }
 
+TEST_F(Terminal, AHebrewMessageBeginsWithItsNumber) {
+    SendFreeText(0, "!\xE4\xF9\xF7 1 \xEC\xF7 2");  // as it stands on the driver's display
+    const std::string text = "2 \xF7\xEC 1 \xF7\xF9\xE4!";
+    EXPECT_TRUE(HoldInOrder(ItemTexts(FindDialog("MESSAGEIN"), 221), {"\t\xFE" + text}));
+    EXPECT_TRUE(HoldInOrder({ReadWholeFile(TodaysMessagesFile()).value_or("")}, {"  " + text}));
+}
+
 TEST_F(Terminal, ADriverMakesARegionOnceAndAPoint) {
     for (const char* text : {"no name", "new#Warehouse 12", "#Warehouse 13"}) SendFreeText(7, text);
     EXPECT_EQ(TakeNote(), "Alert Name already  in use !!!");

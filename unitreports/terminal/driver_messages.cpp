@@ -83,13 +83,15 @@ bool GiveToMessagesPlugin(const DriverMessage& message) {
 }
 
 void ShowAndKeep(const DriverMessage& message) {
-    const std::string name = gTracks[message.track].name,
-                      text = Format("->%s  %s", EventTimeText(TimeOrNow(message.time)),
-                                    ConvertToDisplayOrder(message.text));
-    // In a line that runs from the left, the date would else be drawn as a part of a Hebrew name.
-    const char* mark = !gHebrew && HasHebrewLetter(name) ? kLeftToRightMark : "";
-    if (gShowIncomingMessages && !gHidePopups) ShowUnitMessagePopup(message.track, name + mark + text);
-    AppendTextLine(TodaysMessagesFile(), name + text);
+    const std::string name = gTracks[message.track].name, text = ConvertToDisplayOrder(message.text),
+                      sent = "->" + EventTimeText(TimeOrNow(message.time));
+    // In a line that runs from the left, the date would else be drawn as a part of a Hebrew name. A Hebrew text has a
+    // column that runs from the right, or "2 light, 1 severe" would read "light, 1 severe 2".
+    const char* nameEnd = !gHebrew && HasHebrewLetter(name) ? kLeftToRightMark : "";
+    const char* textStart = HasHebrewLetter(text) ? "\t\t\xFE" : gHebrew ? "\t\t" : "  ";
+    if (gShowIncomingMessages && !gHidePopups)
+        ShowUnitMessagePopup(message.track, name + nameEnd + sent + textStart + text);
+    AppendTextLine(TodaysMessagesFile(), name + sent + "  " + text);
 }
 
 constexpr double kRequestedRadius = 250;  // metres
