@@ -94,6 +94,32 @@ TEST(ObjectFiles, DocumentsAreBegunSavedAndOpenedAndAnEmptyOneHasNoFiles) {
     EXPECT_EQ(FindFiles("temp*"), Texts{});
 }
 
+// The chooser itself asks only about a file of exactly the name that is typed.
+TEST(ObjectFiles, NoOtherDocumentIsReplacedWithoutAQuestion) {
+    RunningProgram program;
+    for (const char* name : {"St. Paul", "St. John"}) {
+        GiveCommand(kCmdNewObjectFile);
+        InsertShapeRecord(Shape(name, 4));
+        AnswerNextFileDialog(name);
+        GiveCommand(kCmdSaveObjects);
+    }
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+    for (const char* name : {"St. Paul.idb", "St. Paul"}) {
+        GiveCommand(kCmdNewObjectFile);
+        InsertClientObject(Icon("gate"));
+        MessageBoxTexts().clear();
+        AnswerNextFileDialog(name);
+        AnswerNextFileDialog("other.idb");
+        GiveCommand(kCmdSaveObjects);
+        EXPECT_EQ(MessageBoxTexts(), Texts{"There are map objects in \"St. Paul\" already. Replace them?"});
+        EXPECT_EQ(Contents(), "gate ");
+        DeleteFile("other.idb");
+    }
+    AnswerNextFileDialog("St. Paul.sdb");
+    GiveCommand(kCmdOpenObjectFile);
+    EXPECT_EQ(Contents(), "St. Paul4 ");
+}
+
 TEST(ObjectFiles, WhatWasSavedOutlivesAKillBetweenAnyTwoFilesAndAFullDisk) {
     RunningProgram program;
     AddOneOfEach("a");
