@@ -155,8 +155,8 @@ void GoToShapes(const std::vector<ShapeRow>& shapes) {
          [&](size_t row) { ShowBoxOnMap(shapes[row].box); });
 }
 
-bool MayDelete(const std::string& name) {
-    return gMarkedBy == MarkedBy::Operator ||
+bool MayDelete(const std::string& name, size_t count) {
+    return (gMarkedBy == MarkedBy::Operator && count == 1) ||
            MessageBox(gMainWindow, Format(Translate("Delete \"%s\"?"), name), gWindowTitleBase,
                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }

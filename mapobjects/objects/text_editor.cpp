@@ -129,11 +129,12 @@ bool ShowModifyTextDialog(bool showMessage) {
 
 void DeleteTextLabelAt() {
     const MapBounds box = TextBoxAtMark();
-    std::string texts;
-    for (const int label : TextLabelsInBox(box)) texts += ReadTextLabel(gTextLabels.Records()[label]).text + ' ';
-    if (texts.empty()) return TellAboutObjects(kNoLabelText);
-    if (!MayDelete(Trimmed(texts))) return;
     std::vector<int> found = TextLabelsInBox(box);
+    std::string texts;
+    for (const int label : found) texts += ReadTextLabel(gTextLabels.Records()[label]).text + ' ';
+    if (texts.empty()) return TellAboutObjects(kNoLabelText);
+    if (!MayDelete(Trimmed(texts), found.size())) return;
+    found = TextLabelsInBox(box);
     while (!found.empty() && gTextLabels.Delete(found.back())) found.pop_back();
     RedrawMap();
 }

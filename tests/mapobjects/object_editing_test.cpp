@@ -292,8 +292,11 @@ TEST_F(ObjectEditing, ATextIsPlacedAlongALineChangedKeptAndDeleted) {
 
     ShowMapPoint(anchor.lat, anchor.lon);
     GiveCommand(kCmdDeleteText);
+    EXPECT_EQ(gTextLabels.Records().size(), 2u) << "both lie at the mark, and perhaps one was meant";
+    AnswerNextMessageBox(IDYES);
+    GiveCommand(kCmdDeleteText);
     LogOutAndIn();
-    EXPECT_TRUE(gTextLabels.Records().empty()) << "both lay at the mark";
+    EXPECT_TRUE(gTextLabels.Records().empty());
 }
 
 }  // namespace
