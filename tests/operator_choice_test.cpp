@@ -310,6 +310,11 @@ TEST_F(OperatorChoice, NothingButWhatHeHasClickedIsDeletedWithoutAQuestion) {
         GiveCommand(kind.command);
         EXPECT_EQ(MessageBoxTexts().size(), 1u);
         EXPECT_EQ(kind.count(), 1u);
+        GiveCommand(kCmdPanNorth);
+        GiveCommand(kCmdPanNorth);
+        kind.add("Depot", MarkedPoint());
+        GiveCommand(kind.command);
+        EXPECT_EQ(MessageBoxTexts().size(), 2u) << "he has only moved the map, and the mark has gone to its middle";
     }
 }
 

@@ -89,7 +89,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
     ProjectMark();
     if (!IsInView(MarkedPixel())) {
         const GeoPoint centre = ViewCentre();
-        SetMapCentre(centre.lat, centre.lon);
+        SetMapCentre(centre.lat, centre.lon, MarkedBy::Pan);
     }
     RedrawBaseMap();
     ShowMarkedPlace();
@@ -111,7 +111,7 @@ void PanMapTo(POINT pixel) {
     if (PtInRect(&inner, MarkedPixel())) return;
     HideMarkCross();
     const GeoPoint centre = ViewCentre();
-    SetMapCentre(centre.lat, centre.lon);
+    SetMapCentre(centre.lat, centre.lon, MarkedBy::Pan);
     ShowMarkCross();
     ShowMarkedPlace();
 }
@@ -159,7 +159,7 @@ void GoAlongTo(GeoPoint place) {
 }
 
 void ShowMarkedPlace() {
-    if (gMarkedBy == MarkedBy::Operator)
+    if (gMarkedBy != MarkedBy::Program)
         RunSteps<PlaceStep>();
     else
         RunSteps(PlaceStep{}, PlaceStep::ListNearestUnits);
