@@ -60,7 +60,8 @@ private:
         (byte == '\r' ? commands : sent).push_back(line);
         if (deaf || (slowNetwork && byte != '\r')) return;
         if (line.starts_with("AT+CMGS")) return SendRaw("\r\n> ");
-        if (cardIsBusy && line.starts_with("at+cpin")) return SendRaw("\r\nERROR\r\n");
+        if (cardIsBusy && line.starts_with("at+cpin"))
+            return SendRaw(line.ends_with('?') ? "\r\n+CPIN: NOT READY\r\n\r\nOK\r\n" : "\r\nERROR\r\n");
         if (refusesPin && line.starts_with("at+cpin"))
             return SendRaw(line.ends_with('?') ? "\r\n+CPIN: SIM PIN\r\n\r\nOK\r\n" : "\r\nERROR\r\n");
         if (refusesReading && line.starts_with("at+cmgr")) return SendRaw("\r\n+CMS ERROR: 314\r\n");
@@ -337,14 +338,19 @@ TEST(Sms, ACardThatWasJustSwitchedOnGetsItsPinOnceMore) {
     modem.cardIsBusy = false;
     modem.Run(370'000);
     EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=1111"), 2);
+    modem.cardIsBusy = true;  // the modem was off
+    modem.Run(130'000);
+    modem.cardIsBusy = false;
+    modem.Run(370'000);
+    EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=1111"), 2);
 
     modem.refusesPin = false;
     ReplaceFile("modem1.ini", "at+cpin=2222; at+csca=");
     modem.Run(130'000);
-    modem.refusesPin = true;  // the modem was off, and the card has become ready behind the refusal
+    modem.refusesPin = true;  // another card
     modem.commands.clear();
     modem.Run(370'000);
-    EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=2222"), 2);
+    EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=2222"), 1);
 }
 
 TEST(Sms, AnOpenCardsRefusalOfItsPinIsNoRefusal) {
@@ -355,15 +361,40 @@ TEST(Sms, AnOpenCardsRefusalOfItsPinIsNoRefusal) {
     std::vector<std::string> heard;
     std::string line;
     StopClock();
-    for (int opening = 0; opening < 2; ++opening)
+    for (const char* state : {"READY", "SIM PIN"})  // the modem was off in between
         for (InitialiseGsmModem(0, [](const std::string&) {}); IsPortInDialogue(0); Sleep(1)) {
             ContinuePortDialogue(0);
             line += modem.ReadRaw();
             if (!line.ends_with('\r')) continue;
-            modem.SendRaw(line == "at+cpin=1111\r" ? "\r\nERROR\r\n" : "\r\n+CPIN: READY\r\n\r\nOK\r\n");
+            modem.SendRaw(line == "at+cpin=1111\r" ? "\r\nERROR\r\n" : Format("\r\n+CPIN: %s\r\n\r\nOK\r\n", state));
             heard.push_back(std::exchange(line, {}));
         }
     EXPECT_EQ(std::ranges::count(heard, "at+cpin=1111\r"), 2);
+}
+
+TEST(Sms, ACardThatTakesItsTimeAndAModemThatIsStartingRefuseNoPin) {
+    constexpr char kPin[] = "at+cpin=1111\r", kAsks[] = "\r\n+CPIN: SIM PIN\r\n\r\nOK\r\n";
+    SerialDevice modem(0, kDeviceSmsOem);
+    LoadPortSetup();
+    OpenSerialPort(0);
+    StopClock();
+    for (const auto& [echo, late] : {std::pair{kPin, "\r\nOK\r\n"}, {"", "\r\nRDY\r\n"}}) {
+        ReplaceFile("modem1.ini", Format("at+cpin=1111; at+csca=%s", echo));
+        int pins = 0;
+        for (int opening = 0; opening < 2; ++opening) {
+            std::string line;
+            std::optional<DWORD> lateAt;
+            for (InitialiseGsmModem(0, [](const std::string&) {}); IsPortInDialogue(0); Sleep(1)) {
+                ContinuePortDialogue(0);
+                if (lateAt && GetTickCount() - *lateAt > 2000) modem.SendRaw(late), lateAt.reset();
+                line += modem.ReadRaw();
+                if (!line.ends_with('\r')) continue;
+                if (line == kPin) ++pins, lateAt = GetTickCount();
+                modem.SendRaw(std::exchange(line, {}) == kPin ? echo : kAsks);
+            }
+        }
+        EXPECT_EQ(pins, 2) << late;
+    }
 }
 
 }  // namespace

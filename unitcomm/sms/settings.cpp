@@ -1,6 +1,8 @@
 // Starts a GSM modem from its file, and edits that file in the dialog SMSINI.
 #include "unitcomm/sms/settings.h"
 
+#include <utility>
+
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -28,51 +30,44 @@ void Ask(int port, const std::string& command, const Listener& hear) {
                    }});
 }
 
-// Three wrong PINs lock the card, so one that is refused is not sent again. But a card that has just been switched on
-// refuses the right one too: when that may be so, it is sent once more, as soon as the card asks for it.
-constexpr int kMostTries = 2;
+// Three wrong PINs lock the card, so one that it has refused is not sent again until the file is changed. But a card
+// that is open, or not ready yet, refuses the right one too. After that it gets its PIN once more when it asks for it.
 struct Pin {
     std::optional<FileInfo> file;  // as it was when the PIN was sent
-    int tries = 0;                 // that were answered, since the card was last seen open
-    bool hasFitted = false;
+    bool waitsToBeAsked = false, isRefused = false;
 };
 std::array<Pin, kPortCount> gPins;
 
-void NoteOpenCard(int port) {
-    gPins[port].tries = 0;
-    gPins[port].hasFitted = true;
-}
-
-void AskWhetherOpen(int port, const Listener& hear, const std::function<void()>& whenClosed) {
+void WhenCardAsksForPin(int port, const Listener& hear, const std::function<void()>& act) {
     Ask(port, "at+cpin?", [=](const std::string& reply) {
         hear(reply);
-        if (reply.find("READY") != reply.npos) NoteOpenCard(port);
-        if (reply.find("SIM PIN") != reply.npos) whenClosed();
+        if (reply.find("SIM PIN") != reply.npos) act();
     });
 }
 
 void TryPin(int port, const std::string& command, const Listener& hear) {
-    if (gPins[port].tries == kMostTries) return;
+    const auto isRefusal = [](const std::string& reply) { return reply.find("ERROR") != reply.npos; };
     const Listener judge = [=](const std::string& reply) {
         hear(reply);
         if (reply.empty()) return EndPortDialogue(port);
-        if (reply.ends_with(kOk)) return NoteOpenCard(port);
-        ++gPins[port].tries;
-        // An open card takes no PIN, not even the right one, but needs it after the modem was off.
-        AskWhetherOpen(port, hear, [port] {
-            if (!gPins[port].hasFitted) gPins[port].tries = kMostTries;
-        });
+        if (reply.ends_with(kOk)) return;
+        gPins[port].isRefused = std::exchange(gPins[port].waitsToBeAsked, true);
+        if (!gPins[port].isRefused && isRefusal(reply))
+            WhenCardAsksForPin(port, hear, [port] { gPins[port].isRefused = true; });
     };
-    // Until the card has checked it, a modem without echo is as silent as one that is off.
+    // Until the card has checked it, there is only an echo, or what a modem says when it starts.
     AskPort(port, {command + '\r', kOk, kAnswerMilliseconds, [=](const std::string& reply) {
-                       reply.empty() ? AskPort(port, {"", kOk, kSlowCardMilliseconds, judge}) : judge(reply);
+                       if (reply.ends_with(kOk) || isRefusal(reply)) return judge(reply);
+                       hear(reply);
+                       AskPort(port, {"", kOk, kSlowCardMilliseconds, judge});
                    }});
 }
 
 void SendPin(int port, const std::string& command, const FileInfo& file, const Listener& hear) {
     if (gPins[port].file != file) gPins[port] = {file};
-    if (gPins[port].tries == 0) return TryPin(port, command, hear);
-    AskWhetherOpen(port, hear, [=] { TryPin(port, command, hear); });
+    if (gPins[port].isRefused) return;
+    if (!gPins[port].waitsToBeAsked) return TryPin(port, command, hear);
+    WhenCardAsksForPin(port, hear, [=] { TryPin(port, command, hear); });
 }
 
 void SendOwnCommands(int port, const FileInfo& file, const Listener& hear) {
