@@ -18,6 +18,7 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/hex_digits.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
@@ -299,6 +300,35 @@ TEST(Sms, AModemOnAnotherPortServesWhereTheFirstIsGone) {
     SendSmsText("5550100", "Fire");
     modem.Run(10'000);
     EXPECT_EQ(modem.sent.size(), 1u);
+}
+
+TEST(Sms, NoOrderOvertakesAnotherThroughAModemThatHasComeBack) {
+    auto first = std::make_unique<GsmModem>(kDeviceSmsOem);
+    GsmModem second(kDeviceSmsOem, 1);
+    RunningProgram program;
+    const int van = AddLinkedUnit("Van", 'S', "0521234567");
+    RunFor(20'000);
+    first.reset();
+    RunFor(100);
+    SendSmsText("5550100", "Fire");
+    SendUnitMessage(0, van, BlankUnitMessage(kOutputsType, 12));
+    first = std::make_unique<GsmModem>(kDeviceSmsOem);
+    first->Run(4000);
+    SendUnitMessage(0, van, BlankUnitMessage(kReleaseType));
+    second.Run(20'000);
+    first->Run(4000);
+    EXPECT_EQ(first->sent.size(), 1u);
+    EXPECT_EQ(second.sent.size(), 1u) << "the warning, and not the old order";
+
+    second.deaf = true;
+    first.reset();
+    RunFor(100);
+    ActivateTrack(van);
+    QueueUnitMessage(BlankUnitMessage(kReleaseType), AckPattern(kReleaseType), van);
+    RunFor(1000);
+    first = std::make_unique<GsmModem>(kDeviceSmsOem);
+    first->Run(30'000);
+    EXPECT_FALSE(first->sent.empty()) << "its repetitions do not stay with a modem that is silent";
 }
 
 // Another command would break off the sending.

@@ -217,6 +217,10 @@ bool Queue(std::string_view receiver, const std::optional<UnitMessage>& pdu, std
         NoteSending(std::string(receiver), false);
         return false;
     }
+    // An order that still waits at another modem would come behind this one, and undo it.
+    for (Modem& other : gModems)
+        if (&other != &gModems[port])
+            std::erase_if(other.queue, [=](const Outgoing& old) { return !old.givenAt && old.receiver == receiver; });
     std::deque<Outgoing>& queue = gModems[port].queue;
     if (!std::ranges::count(queue, *pdu, &Outgoing::pdu)) queue.push_back({std::string(receiver), *pdu, givenAt});
     return true;
