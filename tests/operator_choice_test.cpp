@@ -310,11 +310,22 @@ TEST_F(OperatorChoice, NothingButWhatHeHasClickedIsDeletedWithoutAQuestion) {
         GiveCommand(kind.command);
         EXPECT_EQ(MessageBoxTexts().size(), 1u);
         EXPECT_EQ(kind.count(), 1u);
-        GiveCommand(kCmdPanNorth);
-        GiveCommand(kCmdPanNorth);
-        kind.add("Depot", MarkedPoint());
-        GiveCommand(kind.command);
-        EXPECT_EQ(MessageBoxTexts().size(), 2u) << "he has only moved the map, and the mark has gone to its middle";
+        const auto pan = [] {
+            GiveCommand(kCmdPanNorth);
+            GiveCommand(kCmdPanNorth);
+        };
+        const auto zoom = [] {
+            GiveCommand(kCmdZoomToRectangle);
+            Drag(gMainWindow, {500, 300}, {700, 400});
+        };
+        for (void (*const moveMap)() : {+pan, +zoom}) {
+            Click(gMainWindow, kChosen);
+            moveMap();
+            kind.add("Depot", MarkedPoint());
+            MessageBoxTexts().clear();
+            GiveCommand(kind.command);
+            EXPECT_EQ(MessageBoxTexts().size(), 1u) << "he has only moved the map, and the mark has gone to its middle";
+        }
     }
 }
 

@@ -136,7 +136,8 @@ void Zoom(const Drag& drag) {
     if (framed || gZoomToolSticky) {
         const auto [a, b] = framed ? drag.Corners() : ToolCorners{drag.origin, drag.origin};
         ZoomMapOn({std::midpoint(a.lat, b.lat), WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2)},
-                  framed ? gMapScale * std::max(width / gViewWidth, height / gViewHeight) : gMapScale / gZoomFactor);
+                  framed ? gMapScale * std::max(width / gViewWidth, height / gViewHeight) : gMapScale / gZoomFactor,
+                  MarkedBy::Pan);
     }
     const bool selects = gZoomToolSelectsUnits && (framed || gZoomToolSticky);
     if (selects || !gZoomToolSticky) EndZoomTool();

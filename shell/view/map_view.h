@@ -23,8 +23,8 @@ void RecentreReferenceMap(int32_t lat, int32_t lon);
 void RedrawBothMaps();
 
 // The operator marks a place by a click or by going there. The program does it for what arrives by itself and for what
-// others ask: that changes nothing in open windows. A pan does it when the mark would fall outside. Only what the
-// operator has marked is deleted without a question.
+// others ask: that changes nothing in open windows. A pan or a zoom may take the mark along. Only what the operator
+// has marked himself is deleted without a question.
 enum class MarkedBy { Operator, Pan, Program };
 inline MarkedBy gMarkedBy = MarkedBy::Operator;
 
