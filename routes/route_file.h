@@ -61,6 +61,8 @@ struct RouteStopData {
 };
 
 struct RouteStopRecord : RouteStopData {
+    bool operator==(const RouteStopRecord&) const = default;
+
     uint16_t pointIndex = 0;  // in a damaged file it may lie beyond the points
 };
 

@@ -159,12 +159,15 @@ void HandleFileStored(std::string_view packet) {
     const bool stored = body.Skip(1).U8() == 0;
     if (!gRunning || !EqualsNoCase(ServerFileName(ReadField(body, kFileNameField)), gRunning->serverName)) return;
     const bool sameName = EqualsNoCase(gRunning->name, gRunning->serverName);
-    if (!stored || !gRunning->allQueued)
+    if (!stored || !gRunning->allQueued) {
         GiveUpRunning();
-    else if (sameName && !gRunning->outdated && !gRunning->exchanged)
+    } else if (sameName && !gRunning->outdated && !gRunning->exchanged) {
         ConfirmSent(gRunning->name);
-    else if (sameName && IsUnsent(gRunning->name))
+        // A route may have been saved again since it was queued.
+        if (StaysBetweenLogins(gRunning->name)) NoteServerCopy(gRunning->name, gRunning->content);
+    } else if (sameName && IsUnsent(gRunning->name)) {
         NoteServerCopy(gRunning->name, gRunning->content);
+    }
     gRunning.reset();
     UploadTick();
 }

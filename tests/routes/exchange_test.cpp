@@ -5,6 +5,7 @@
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "gateway/files/transfers.h"
+#include "gateway/server_files.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/switches.h"
@@ -668,11 +669,19 @@ TEST(RouteDialogs, ADownloadAsksBeforeItReplacesWhatWasChangedHere) {
     EXPECT_EQ(FindRoute(kOutward)->header.serial, 1000u);
 
     Route changed = *FindRoute(kOutward);
-    changed.points.push_back(North(5000));
-    WriteRouteFile("01201000.rte", changed);
-    EXPECT_EQ(press("FETCHRTE", kCmdFetchRoutes), 1);
-    EXPECT_EQ(MessageBoxTexts().size(), 1u);
-    EXPECT_EQ(FindRoute(kOutward)->points, changed.points);
+    const auto addPoint = [](Route& route) { route.points.push_back(North(5000)); };
+    const auto moveStop = [](Route& route) { ++route.stops[1].pointIndex; };
+    for (void (*const change)(Route&) : {+addPoint, +moveStop}) {
+        MessageBoxTexts().clear();
+        QueueFileUploadAs("01201000.rte", "");
+        change(changed);  // while it is being sent as it was
+        WriteRouteFile("01201000.rte", changed);
+        EXPECT_TRUE(TickUntil([] { return !AreUploadsWaiting(); }));
+        EXPECT_EQ(press("FETCHRTE", kCmdFetchRoutes), 1);
+        EXPECT_EQ(MessageBoxTexts().size(), 1u);
+        EXPECT_EQ(FindRoute(kOutward)->points, changed.points);
+        EXPECT_EQ(FindRoute(kOutward)->stops, changed.stops);
+    }
 }
 
 }  // namespace
