@@ -121,13 +121,14 @@ void EmptyMergedFolder() {
         if (IsKeptOnServer(name)) DeleteFile(kMergedFolder + name);
 }
 
-// They are moved, for which a full disk has room.
+// On a full disk they can still be moved.
 void PlaceMergedFiles() {
     for (const std::string& name : FindFiles(std::string(kMergedFolder) + "*")) {
         if (!IsExchangeableFile(name) || !IsKeptOnServer(name)) continue;
-        if (Content(kMergedFolder + name).empty())
+        const std::string content = Content(kMergedFolder + name);
+        if (content.empty())
             DeleteFile(name);
-        else
+        else if (!ReplaceFile(name, content, AccessToServerFile(name)))
             MoveFile(kMergedFolder + name, name);
     }
     EmptyMergedFolder();
@@ -142,10 +143,13 @@ bool MergeChange() {
     if (MergerOf(*hasMerger)(*hasMerger, {kBeforeFolder, "", kMergedFolder}, gRunning->disputes))
         return !gRunning->disputes.AreOpen();
 
-    // One of the versions is damaged, or there is no room for the merged one.
-    if (!IsFolderWritable(kMergedFolder)) return false;
-    std::string all;
-    for (const std::string& name : names) all += gRunning->theirs[name];
+    // One of the versions is damaged, or there is no room for the merged one, which is no longer than both.
+    std::string all, both;
+    for (const std::string& name : names) {
+        all += gRunning->theirs[name];
+        both += gRunning->theirs[name] + Content(name);
+    }
+    if (!WriteToMergedFolder(names.back(), both)) return false;
     const bool takeOurs = gRunning->disputes.TakeOurs(GroupOfFile(names.back()).description, all);
     if (gRunning->disputes.AreOpen()) return false;
     return std::ranges::all_of(names, [&](const std::string& name) {

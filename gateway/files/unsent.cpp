@@ -108,12 +108,14 @@ void PutAside(const UnsentList& list) {
 
     Names putAside;
     for (const std::string& name : list.names) {
+        DeleteFile(kSentFolder + name);
+        MoveFile(kBeforeFolder + name, kBeforeFolder + name + ending);
+        if (!MoveFile(name, name + ending)) continue;
+        putAside.push_back(GroupOfFile(name).description + ": " + name + ending);
         // The organisation's lists that stay here are in use: without the bus lines nobody is told of a late bus.
         const FileSyncEntry* row = FindServerFile(name);
-        const auto put = row && !row->deletedAtLogout && !(row->flags & kOwnFile) ? CopyFile : MoveFile;
-        DeleteFile(kSentFolder + name);
-        put(kBeforeFolder + name, kBeforeFolder + name + ending);
-        if (put(name, name + ending)) putAside.push_back(GroupOfFile(name).description + ": " + name + ending);
+        if (row && !row->deletedAtLogout && !(row->flags & kOwnFile))
+            for (const std::string& path : {name, kBeforeFolder + name}) CopyFile(name + ending, path);
     }
     MoveFile(kListFile, kListFile + ending);
     if (putAside.empty()) return;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/sets.h"
+#include "base/scan.h"
 #include "gateway/files/exchange.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
@@ -607,7 +608,9 @@ TEST(ServerFiles, AListThatWasChangedByHandBetweenLoginsIsMergedToo) {
 TEST(ServerFiles, AFullDiskTakesNothingAwayThatAnotherStationHasWritten) {
     constexpr char kStops[] = "stopList.txt";
     LoggedInProgram program;
-    const std::string onServer = program.ServerFile(kStops), theirs = "1,Park\r\n2,Port\r\n";
+    const std::string onServer = program.ServerFile(kStops);
+    std::string theirs;
+    for (int stop = 10'000; stop < 20'000; ++stop) theirs += Format("%d,Park\r\n", stop);
     Change(kStops, "3,Pier\r\n");
     ReplaceFile(onServer, theirs);
     const auto send = [&] {
@@ -658,6 +661,7 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     ASSERT_TRUE(program.LogIn("omer"));
     EXPECT_TRUE(MessageBoxTexts().back().ends_with("\nthe message list: messages.unsent"));
     EXPECT_EQ(ReadWholeFile("buslines.lin"), "in use");
+    EXPECT_EQ(ReadWholeFile("unsent/buslines.lin"), "in use") << "else it would pass for a change of his";
     EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
     EXPECT_EQ(ReadWholeFile("messages"), "of the server");
     EXPECT_FALSE(FileExists("unsent.txt"));
@@ -667,6 +671,15 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     ASSERT_TRUE(program.LogIn("dana"));
     EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
     EXPECT_EQ(ReadWholeFile("messages.2.unsent"), "left by the next");
+}
+
+TEST(ServerFiles, OnAFullDiskTheNextOperatorFindsWhatTheLastHasNotSent) {
+    ProgramWithServer program;
+    ReplaceFile("unsent.txt", "Acme,dana\r\nbuslines.lin\r\n");
+    ReplaceFile("buslines.lin", "unsent");
+    const FullDisk full(4);
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(ReadWholeFile("buslines.lin.unsent"), "unsent");
 }
 
 TEST(ServerFiles, OnAFullDiskTheOperatorLearnsThatInputsRaiseNoAlarm) {
