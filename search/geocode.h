@@ -22,8 +22,8 @@ struct StreetMatch {
 StreetMatch MatchStreetName(const std::string& street, const std::string& mapName,
                             std::span<const uint32_t> cityCodes = {}, const std::string& containing = {});
 
-// Confines the street, and the cross street if there is one, to the city of that name, or else to the first that begins
-// so. Only those count that they run through; false when there is none.
+// Confines the street, and the cross street if there is one, to a city that they run through: the one of that name, or
+// else the first that begins so. False when there is none.
 bool ConfineToCity(const std::string& city, MergedNameEntry& street, MergedNameEntry* crossStreet);
 
 // On a version-2 map houses have plain numbers: "12A" gives 12, a text without a number one that no house has, and an

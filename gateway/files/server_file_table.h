@@ -39,7 +39,8 @@ std::vector<std::string> FilesThatBelongWith(const std::string& name);
 // A file with a row, or a button layout.
 bool IsKeptOnServer(const std::string& name);
 
-// Such a file may have been changed by hand, or by another program, since the server's copy was last seen.
+// Some lists, and the routes. They may have been changed by hand, or by another program, since the server's copy was
+// last seen.
 bool StaysBetweenLogins(const std::string& name);
 
 // Removes the local copies at the end of a log-in, except those that the server does not have yet, and the texts of the

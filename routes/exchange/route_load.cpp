@@ -44,7 +44,7 @@ RouteSendState* FindSendState(int track, uint32_t serial) {
     return state == routes.end() ? nullptr : &*state;
 }
 
-// When the file is another one by now, a load that is not retried begins anew. The state is gone then.
+// When the file has changed meanwhile, a load that nothing retries begins anew, and "state" is gone.
 void QueueNextBlock(int track, const RouteSendState& state, RouteBlock (*block)(const Route&, size_t), size_t first) {
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(state.name);
     const RouteLoad& load = gTrackActivity[track].routeLoad;

@@ -20,7 +20,7 @@ struct AreaAtPoint : AreaPolygon {
 constexpr double kOnStreetMetres = 60;
 
 // The nearest street closer than `radius` metres. One on a map that is drawn at the present scale wins over a nearer
-// one of a later map that is not, when it is farther off by less than kOnStreetMetres.
+// one of a later map that is not, unless it is kOnStreetMetres farther off.
 std::optional<PointAddressRecord> FindNearestStreet(int32_t latitude, int32_t longitude,
                                                     double radius = kOnStreetMetres, bool namedOnly = false);
 

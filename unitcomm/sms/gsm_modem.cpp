@@ -27,7 +27,7 @@ namespace {
 constexpr uint32_t kQuietMilliseconds = 66, kCommandMilliseconds = 5000, kListingMilliseconds = 10'000,
                    kReopenMilliseconds = 120'000;
 constexpr uint32_t kNetworkMilliseconds = 60'000;  // another command would break off the sending
-constexpr uint32_t kLongestAbsence = 50'000;       // nobody expects an alarm later
+constexpr uint32_t kLongestWait = 50'000;          // nobody expects an alarm later
 constexpr int kPromptMilliseconds = 400, kAfterPromptMilliseconds = 200, kEchoMilliseconds = 500;
 constexpr size_t kMostStored = 30;
 constexpr char kEndOfMessage[] = "\x1A";
@@ -188,12 +188,12 @@ void ParseModemInput(int port) {
     }
 }
 
-// The modem is away, or was. What is to go to telephones waits a while for it.
+// The modem is away, or was. Orders to units are dropped; texts for telephones wait a while for it.
 void GiveUpMessages(int port) {
     Modem& modem = gModems[port];
     EndSending(modem, false);
     std::erase_if(modem.queue, [](const Outgoing& message) {
-        const bool isOver = HasPassed(message.givenAt, kLongestAbsence);
+        const bool isOver = HasPassed(message.givenAt, kLongestWait);
         if (isOver) NoteSending(message.receiver, false);
         return isOver;
     });
