@@ -130,7 +130,7 @@ bool HasJustSlipped(const ListBox& list, int row) {
     return !list.combo && place < list.shown.size() && GetTickCount() - list.shown[place].since < kReactionTime;
 }
 
-// What he has chosen with Control, or ticked, stays.
+// With Control, or in a list of ticks, the other rows stay chosen.
 LRESULT SelectNone(Window& window, WPARAM keys) {
     SelectOne(window, -1);
     if (window.Has(LBS_EXTENDEDSEL) && !(keys & MK_CONTROL))
@@ -243,7 +243,9 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
             SetFocus(window.handle);
             list.typed.clear();
             if (!list.Holds(pointed)) return 0;
-            if (HasJustSlipped(list, pointed)) return SelectNone(window, wParam);
+            // With Control he takes a chosen row out, and an order must not go there.
+            if (HasJustSlipped(list, pointed) && !(wParam & MK_CONTROL && IsSelected(window, pointed)))
+                return SelectNone(window, wParam);
             SetCapture(window.handle);
             list.pointed = pointed;
             SelectAsUser(window, pointed, wParam, true);

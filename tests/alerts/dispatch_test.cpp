@@ -16,6 +16,7 @@
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/requests.h"
+#include "unitcommands/dispatch/lock_list.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -144,6 +145,19 @@ TEST_F(Dispatch, AVehicleIsLockedAndReleasedFromTheLockList) {
     EXPECT_EQ(ItemTexts(window, kList), Texts{"Car1"});
     ClickItem(window, 2159);
     EXPECT_TRUE(TickUntil([&] { return ItemTexts(window, kList).empty() && !gTrackActivity[car].regionLock; }));
+}
+
+TEST_F(Dispatch, AClickInTheLockListThatChoosesNoneLeavesNoVehicleToRelease) {
+    for (const char* name : {"Car1", "Car2", "Truck1"}) gTrackActivity[Live(name)].regionLock = true;
+    RunTrackCommand(1140);
+    const HWND window = FindDialog("LOCKLIST");
+    ChooseRow(window, kList, 2);
+    EXPECT_EQ(GetDlgItemText(window, 319), "Truck1");
+    SetRegionLock(Live("Car1"), false);  // a colleague has released it
+    RunFor(300);
+    Click(GetDlgItem(window, kList), {20, 5});
+    EXPECT_EQ(GetDlgItemText(window, 319), "");
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, 2159)));
 }
 
 TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {

@@ -210,6 +210,14 @@ TEST(Controls, AClickOnARowThatHasJustMovedUnderThePointerSelectsNone) {
         PumpMessages();
         EXPECT_FALSE(isAnyChosenAfter(200));
         EXPECT_TRUE(isAnyChosenAfter(200));
+        if (!style) continue;
+
+        SendMessage(list, LB_SETSEL, true, -1);
+        SendMessage(list, LB_DELETESTRING, 0);
+        PumpMessages();
+        InjectMouse(list, WM_LBUTTONDOWN, {20, 5}, MK_CONTROL);
+        PumpMessages();
+        EXPECT_EQ(SelectedIndices(list).size(), 0u) << "what he takes out gets no order";
     }
 }
 

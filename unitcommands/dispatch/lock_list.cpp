@@ -33,7 +33,10 @@ void Fill(HWND window, int) {
 
 void ShowChosenVehicle(HWND window) {
     const std::optional<ListRow> row = SelectedRow(window, kLockedList);
-    if (!row) return;
+    if (!row) {
+        for (const int field : {kNameField, kTimeField, kPlaceField}) SetDlgItemText(window, field, "");
+        return;
+    }
     const PositionFix fix = gTrackActivity[row->data].CurrentFix();
     SetDlgItemText(window, kNameField, gTracks[row->data].name);
     SetDlgItemText(window, kTimeField, fix.IsNull() ? "" : FormatDate(fix.time) + "  " + FormatTimeOfDay(fix.time));
