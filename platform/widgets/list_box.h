@@ -15,7 +15,7 @@ struct ListItem {
     bool selected = false;  // in a list that allows several
 };
 
-// What was painted last at one place, and since when in place of another row.
+// The row painted last at one place, and when it took the place of another; 0: it has not.
 struct ShownRow {
     ListItem item;
     DWORD since = 0;

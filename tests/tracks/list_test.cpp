@@ -74,10 +74,19 @@ TEST(TrackList, InAScrolledListNoRowSlipsAwayWhenAnotherGoesAbove) {
     for (int car = 100; car < 200; ++car) AddActiveTrack("Car" + std::to_string(car));
     RefillTrackList();
     const HWND list = GetDlgItem(gTrackListWindow, kTrackListBox);
+    const auto top = [&] { return GetItemText(list, SendMessage(list, LB_GETTOPINDEX)); };
     SendMessage(list, LB_SETTOPINDEX, 30);
     gTrackActivity[Live("Car120")].pluginFilterMatch = 1;
     RefillTrackList();
-    EXPECT_EQ(GetItemText(list, SendMessage(list, LB_GETTOPINDEX)), "Car130");
+    EXPECT_EQ(top(), "Car130");
+
+    gTrackListSortKey = kSortByDriver;
+    for (TrackActivity& activity : gTrackActivity) activity.driverName = "Zoe";
+    RefillTrackList();
+    const int row = SendMessage(list, LB_GETTOPINDEX);
+    gTrackActivity[Live(top().c_str())].driverName = "";  // logs out
+    RefillTrackList();
+    EXPECT_EQ(SendMessage(list, LB_GETTOPINDEX), row) << "all other rows would go with it";
 }
 
 TEST(TrackList, ManyLinkChangesRefillItOnceASecond) {

@@ -102,14 +102,15 @@ void SortByName(std::vector<int>& tracks) {
 }
 
 // The selected track stays selected. When it is no longer listed, the selection passes from a vehicle to its history
-// or back, but never to another vehicle whose name differs only in letter case. In a list that is scrolled down, the
-// rows stay under the pointer when others come or go above.
+// or back, but never to another vehicle whose name differs only in letter case. In a list that is scrolled down and
+// sorted by name, the rows stay under the pointer when others come or go above.
 void ReplaceRows(HWND list, const std::vector<int>& tracks) {
     if (HasRows(list, tracks)) return void(InvalidateRect(list, nullptr, true));
     const int row = SendMessage(list, LB_GETCURSEL);
     const int selected = row < 0 ? -1 : SendMessage(list, LB_GETITEMDATA, row);
     int topRow = SendMessage(list, LB_GETTOPINDEX);
-    const int highest = topRow == 0 ? -1 : SendMessage(list, LB_GETITEMDATA, topRow);
+    const bool holds = topRow > 0 && gTrackListSortKey == kSortByName;  // by driver or line the top row may go anywhere
+    const int topTrack = holds ? SendMessage(list, LB_GETITEMDATA, topRow) : -1;
     SendMessage(list, WM_SETREDRAW, FALSE);
     SendMessage(list, LB_RESETCONTENT);
     for (const int track : tracks) {
@@ -121,7 +122,7 @@ void ReplaceRows(HWND list, const std::vector<int>& tracks) {
             found = std::ranges::find(tracks, gTracks[selected].name, [](int track) { return gTracks[track].name; });
         if (found != tracks.end()) SendMessage(list, LB_SETCURSEL, found - tracks.begin());
     }
-    if (const auto top = std::ranges::find(tracks, highest); top != tracks.end()) topRow = top - tracks.begin();
+    if (const auto top = std::ranges::find(tracks, topTrack); top != tracks.end()) topRow = top - tracks.begin();
     SendMessage(list, LB_SETTOPINDEX, topRow < std::ssize(tracks) ? topRow : 0);
     SendMessage(list, WM_SETREDRAW, TRUE);
     InvalidateRect(list, nullptr, true);
