@@ -164,7 +164,8 @@ void HandleFileStored(std::string_view packet) {
     } else if (sameName && !gRunning->outdated && !gRunning->exchanged) {
         ConfirmSent(gRunning->name);
         // A route may have been saved again since it was queued.
-        if (StaysBetweenLogins(gRunning->name)) NoteServerCopy(gRunning->name, gRunning->content);
+        if (StaysBetweenLogins(gRunning->name) && ReadWholeFile(gRunning->name) != gRunning->content)
+            NoteServerCopy(gRunning->name, gRunning->content);
     } else if (sameName && IsUnsent(gRunning->name)) {
         NoteServerCopy(gRunning->name, gRunning->content);
     }

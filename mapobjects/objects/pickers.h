@@ -21,8 +21,8 @@ std::optional<ShapeRow> PickShape(const std::vector<ShapeRow>& shapes);
 void GoToIcons(const std::vector<IconRow>& icons);
 void GoToShapes(const std::vector<ShapeRow>& shapes);
 
-// Deleting at the mark needs no question, unless several would go or the program has moved the mark to something that
-// nobody has clicked.
+// Deleting at the mark needs no question, unless several would go or the mark has gone to something that nobody has
+// clicked.
 bool MayDelete(const std::string& name, size_t count = 1);
 
 // A message box with a text of the string table.

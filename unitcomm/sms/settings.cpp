@@ -31,7 +31,7 @@ void Ask(int port, const std::string& command, const Listener& hear) {
 }
 
 // Three wrong PINs lock the card, so one that it has refused is not sent again until the file is changed. But a card
-// that is open, or not ready yet, refuses the right one too. After that it gets its PIN once more when it asks for it.
+// that is open, or not ready yet, refuses the right one too. After that it gets its PIN only when it asks for it.
 struct Pin {
     std::optional<FileInfo> file;  // as it was when the PIN was sent
     bool waitsToBeAsked = false, isRefused = false;
