@@ -72,7 +72,6 @@ void ShowBusy(HWND dialog, bool busy) {
     for (int id : {kOrganisation, kUser, kPassword, kSavePassword, kAddress, kPort, IDOK})
         EnableDlgItem(dialog, id, !busy);
     ShowDlgItem(dialog, kProgress, busy);
-    if (busy) SetFocus(GetDlgItem(dialog, IDCANCEL));
 }
 
 void Connect(HWND dialog) {

@@ -142,6 +142,8 @@ TEST(GatewayLogin, AServerThatNeverAnswersIsGivenUp) {
         FillIn(dialog, LocalSocketAddress(mute).port, "secret");
         EXPECT_EQ(ComplaintAfterConnect(dialog), "The server does not answer.");
         ClickItem(dialog, IDOK);
+        PressKey(VK_RETURN);
+        EXPECT_TRUE(IsWindowVisible(dialog)) << "who presses Enter twice means it once";
         ClickItem(dialog, IDCANCEL);
     });
     GiveCommand(kCmdConnect);
