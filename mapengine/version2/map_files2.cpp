@@ -32,9 +32,9 @@ int32_t Position(int cell, int offset, int multiplier) {
 
 }  // namespace
 
-MapFile OpenMapFileHereFirst(const std::string& path) {
-    const MapFile here = OpenMapFile(FileNamePart(path));
-    return here ? here : OpenMapFile(path);
+MapFile OpenMapFileOrCopyHere(const std::string& path) {
+    const MapFile file = OpenMapFile(path);
+    return file ? file : OpenMapFile(FileNamePart(path));
 }
 
 MapCellIndex::MapCellIndex(MapFile file) : file_(std::move(file)) {
@@ -134,7 +134,7 @@ std::vector<LinkedSegment> ReadStreetSegments(const std::string& basePath, uint3
 }
 
 std::optional<MapCellBitmap> ReadMapIdxHeader(const std::string& basePath) {
-    const MapCellIndex index(OpenMapFileHereFirst(basePath + ".idx"));
+    const MapCellIndex index(OpenMapFileOrCopyHere(basePath + ".idx"));
     std::optional<MapCellBitmap> bitmap = index.Multiplier() == 1 ? MakeCellBitmap(index.Box()) : std::nullopt;
     for (size_t number = 0; bitmap && number + 1 < index.RecordCount(); ++number) {
         const MapCell cell = index.Record(number);
@@ -155,6 +155,6 @@ bool PointInMapIdx(const std::string& basePath, int32_t lat, int32_t lon) {
 }
 
 std::optional<MapBounds> MapBoundsFromIdx(const std::string& basePath) {
-    const MapCellIndex index(OpenMapFileHereFirst(basePath + ".idx"));
+    const MapCellIndex index(OpenMapFileOrCopyHere(basePath + ".idx"));
     return WidenByAreaLayer(index.Multiplier() != 0 ? std::optional(index.Box()) : std::nullopt, basePath);
 }

@@ -16,8 +16,8 @@ bool PointInMapIdx(const std::string& basePath, int32_t lat, int32_t lon);
 // The box around the streets and the areas of the map.
 std::optional<MapBounds> MapBoundsFromIdx(const std::string& basePath);
 
-// A file of that name in the current folder stands in for the one that the path names.
-MapFile OpenMapFileHereFirst(const std::string& path);
+// A file of that name in the current folder stands in for one that is missing.
+MapFile OpenMapFileOrCopyHere(const std::string& path);
 
 struct MapCell {
     uint32_t offset = 0;  // its segments in ".cst"

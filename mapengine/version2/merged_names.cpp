@@ -11,7 +11,7 @@ namespace {
 size_t gNextSegment = 0;
 
 bool IsVersion2Map(const std::string& basePath) {
-    return OpenMapFile(basePath + ".idx") && MapCellIndex(OpenMapFileHereFirst(basePath + ".idx")).Multiplier() == 1;
+    return MapCellIndex(OpenMapFile(basePath + ".idx")).Multiplier() == 1;
 }
 
 size_t LowerBoundNamUpper(ByteSpan names, std::string_view text) {
@@ -24,7 +24,7 @@ size_t LowerBoundNamUpper(ByteSpan names, std::string_view text) {
 MergedNameWalk::MergedNameWalk(const std::vector<std::string>& basePaths, const std::string& start) {
     for (const std::string& basePath : basePaths) {
         if (!IsVersion2Map(basePath)) continue;
-        const MapFile names = OpenMapFileHereFirst(basePath + ".nam");
+        const MapFile names = OpenMapFileOrCopyHere(basePath + ".nam");
         files_.push_back({basePath, names, LowerBoundNamUpper(names.Bytes(), start.empty() ? " " : start)});
     }
 }

@@ -237,6 +237,18 @@ TEST(StreetSearch, MergesTheNamesOfVersion2Maps) {
     EXPECT_EQ(list({maps[1]}, ""), Texts{});
 }
 
+TEST(StreetSearch, AnOlderMapOfThatNameInTheDataFolderIsNotMixedIn) {
+    const std::string old = InstallMap({{{.name = "High St", .points = {{0, 0}, {0, 9}}}}, {}}, "ca", 2);
+    for (const char* extension : {".idx", ".nam"}) MoveFile(old + extension, std::string("ca") + extension);
+    Town town = SmallTown();
+    town.blocks.push_back({.name = "Abbey Rd", .points = {{9000, 60'000}, {9000, 60'500}}});
+    const std::string map = InstallMap(town, "ca", 2);
+    EXPECT_EQ(LocateAddressV2(18, StreetV2(map, "High")), (GeoPoint{-25, 60'300}));
+    EXPECT_EQ(MapBoundsFromIdx(map)->north, 9000);
+    MoveFile(map + ".idx", "ca.idx");
+    EXPECT_EQ(MapBoundsFromIdx(map)->north, 9000) << "it stands in for one that is missing";
+}
+
 TEST(StreetSearch, LocatesOnVersion2) {
     const std::string map = InstallMap(SmallTown(), "ca", 2);
     MergedNameEntry high = StreetV2(map, "High");
