@@ -69,10 +69,11 @@ bool AddValidIp(HWND dialog) {
         RefuseField(dialog, kAddressField, kWrongAddress);
         return false;
     }
+    // A client cannot send a "$" inside a line.
     for (const int id : {kLoginField, kPasswordField}) {
         const std::string text = GetDlgItemText(dialog, id);
-        if (!text.empty() && text.size() <= kLongestText && text.find_first_of(" \t") == text.npos) continue;
-        RefuseField(dialog, id, Translate("Enter 1 to 19 characters, without blanks."));
+        if (!text.empty() && text.size() <= kLongestText && text.find_first_of(" \t$") == text.npos) continue;
+        RefuseField(dialog, id, Translate("Enter 1 to 19 characters, without blanks or $."));
         return false;
     }
     const ValidIpRecord record{PatternText(*address), GetDlgItemText(dialog, kLoginField),

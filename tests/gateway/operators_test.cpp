@@ -453,10 +453,10 @@ TEST_F(Operators, PermittedAddressesAreCheckedAndKeptPrivate) {
     WhenDialogOpens("VALIDIPS", [](HWND dialog) {
         const Texts entries[] = {{"10.0.*.*", "a", "b"},        {"10.0.0.256", "a", "b"},
                                  {"10.0.0.1", "a b", "c"},      {"10.0.0.1", "a", std::string(20, 'p')},
-                                 {"10.0.0.*", "office", "old"}, {"10.0.0.*", "office", "new"},
-                                 {"10.0.0.*", "other", "x"},    {"10.0.0.7", "office", "x"},
-                                 {"*.*.*.*", "guest", "guest"}, {"10.0.1.7", "late", "x"},
-                                 {"*.*.*.*", "guest", "guest"}};
+                                 {"10.0.0.1", "a", "pa$word"},  {"10.0.0.*", "office", "old"},
+                                 {"10.0.0.*", "office", "new"}, {"10.0.0.*", "other", "x"},
+                                 {"10.0.0.7", "office", "x"},   {"*.*.*.*", "guest", "guest"},
+                                 {"10.0.1.7", "late", "x"},     {"*.*.*.*", "guest", "guest"}};
         for (const Texts& entry : entries) {
             TypeInto(dialog, kAddress, entry[0]);
             TypeInto(dialog, kName, entry[1]);
@@ -467,7 +467,7 @@ TEST_F(Operators, PermittedAddressesAreCheckedAndKeptPrivate) {
         ClickItem(dialog, IDOK);
     });
     GiveCommand(kCmdValidIps);
-    EXPECT_EQ(MessageBoxTexts().size(), 7u);
+    EXPECT_EQ(MessageBoxTexts().size(), 8u);
     EXPECT_EQ(gValidIps.at(0).password, "new");
     GiveCommand(kCmdSaveOnServer);
     ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
