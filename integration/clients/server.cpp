@@ -134,6 +134,9 @@ bool IsWebRequest(std::string_view line) {
     return line.ends_with(" HTTP/1.0") || line.ends_with(" HTTP/1.1");
 }
 
+// The first byte of every "https" connection. The page's server has chosen some of what follows it.
+constexpr char kTlsGreeting = 0x16;
+
 void EndLine(DbClientSlot& client) {
     const std::string bytes = std::exchange(client.line, {});
     const bool secret = std::exchange(client.lineIsSecret, false);
@@ -169,6 +172,7 @@ void ServeClient(DbClientSlot& client) {
         bytes.resize(kMostBytesPerRead);
         bytes.resize(std::max(ReceiveFromSocket(client.socket, bytes.data(), bytes.size()), 0));
     }
+    if (!client.hadLine && client.line.empty() && bytes.starts_with(kTlsGreeting)) return CloseDbClient(client);
     client.busy = true;
     const DWORD start = GetTickCount() - gServedMs;
     size_t taken = 0;
