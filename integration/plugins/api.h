@@ -5,7 +5,11 @@
 //     cc -I REPOSITORY -shared -fPIC -fvisibility=hidden -o Name.dll name.c
 //     c++ -std=c++20 -I REPOSITORY -shared -fPIC -fvisibility=hidden -o Name.dll name.cpp
 //
-// In C++ the exports are in a namespace: void plugin_exports::Initialize(...), as in samples/plugin/fastest.cpp.
+// In C++ the exports are in a namespace: void plugin_exports::Initialize(...), as in samples/plugin/fastest.cpp. An
+// exception that leaves an export ends the program.
+//
+// A new version is used from the next start. While the program runs, put it in place with mv or install: writing into
+// the old file, as cp and scp do, ends the program.
 //
 // All calls, both ways, are made on the program's one thread. Texts are code page 1255 and end with a zero; what a call
 // is handed is valid until it returns. Positions count 1/100 arc-second, longitudes eastward from 0 to 129,599,999;
