@@ -2,6 +2,7 @@
 #include "tracks/replay/server_history.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "integration/clients/broadcast.h"
 #include "integration/clients/reports.h"
@@ -13,6 +14,7 @@
 #include "platform/clock.h"
 #include "requests/clients/handlers.h"
 #include "shell/view/operator_notes.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
@@ -45,24 +47,29 @@ std::optional<Span> ReadPeriod(std::string_view dates) {
 }  // namespace
 
 std::string HandleHistoryQuery(const DbRequest& request) {
-    constexpr int kMostFixes = 10;
+    constexpr size_t kMostFixes = 10;
     std::string name;
     CalendarTime at;
     if (Scan(request.line, "$H,%16[^,],%2d%2d%2d%2d%2d%2d", name, at.month, at.day, at.year, at.hour, at.minute,
              at.second) < 7)
         return DbAnswer("H", "S");
-    const uint32_t after = at.Seconds();
+    const uint32_t after = at.Seconds(), late = EarliestLateFix(TrackFileName(name, ".bin"));
     const HistoryFile file(name);
-    std::string fixes;
-    int count = 0;
+    std::vector<PositionFix> next;
     if (file) {
-        file.ForEach(FindHistoryRecordByTime(file, after), file.LastOffset(), [&](int32_t, const PositionFix& fix) {
-            if (count == 0 && fix.time <= after) return true;
-            fixes += Format(",%s,%s", DbPosition(fix.latitude, fix.longitude), DbTime(fix.time));
-            return ++count < kMostFixes;
+        // The file is in order up to the time of the earliest late fix.
+        const int32_t first = FindHistoryRecordByTime(file, std::min(after, late - 1));
+        file.ForEach(first, file.LastOffset(), [&](int32_t, const PositionFix& fix) {
+            if (fix.time <= after) return true;
+            next.insert(std::ranges::upper_bound(next, fix.time, {}, &PositionFix::time), fix);
+            if (next.size() > kMostFixes) next.pop_back();
+            return next.size() < kMostFixes || fix.time >= late;
         });
     }
-    if (count > 0) BroadcastDbMessage(DbLine("$H,%s%s", name, fixes));
+    std::string fixes;
+    for (const PositionFix& fix : next)
+        fixes += Format(",%s,%s", DbPosition(fix.latitude, fix.longitude), DbTime(fix.time));
+    if (!next.empty()) BroadcastDbMessage(DbLine("$H,%s%s", name, fixes));
     return DbAnswer("H");
 }
 

@@ -19,6 +19,7 @@
 #include "tests/support/unit.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
+#include "tracks/history/history_files.h"
 #include "tracks/list/list.h"
 
 namespace {
@@ -157,6 +158,16 @@ TEST_F(MapKeywords, DrawPicturesWithoutTouchingTheMapOrOtherFiles) {
     if (const char* folder = std::getenv("KTZ_SHOTS")) CopyFile("map.bmp", folder + std::string("/map-picture.bmp"));
 
     EXPECT_EQ(view(), shown);
+}
+
+TEST_F(MapKeywords, TellAHistoryInOrderWhenSomeOfItHasComeLate) {
+    for (const uint32_t first : {1u, 21u, 11u})
+        for (uint32_t n = first; n < first + 10; ++n) AppendTrackHistoryFix(Live("Car1"), {kTime + n, 0, 0});
+    for (int second = 10; second < 30; ++second) {
+        std::string next = "$H,Car1";
+        for (int n = 1; n <= 10; ++n) next += Format(",0000000.00,00000000.00,0305241407%d", second + n);
+        Expect({{Format("$H,Car1,0305241407%d", second), {next, "$A,H,"}}});
+    }
 }
 
 TEST_F(MapKeywords, TellAndReplayHistories) {

@@ -283,6 +283,11 @@ void CloseTrackHistory(int track) {
     if (SortByTime(name, kFixSize, {}, late->second)) gLateFixes.erase(late);
 }
 
+uint32_t EarliestLateFix(const std::string& fileName) {
+    const auto late = gLateFixes.find(ToLowerCase(fileName));
+    return late == gLateFixes.end() ? UINT32_MAX : late->second;
+}
+
 bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension) {
     const std::vector<std::string> names = FindFiles(pattern);
     for (const std::string& name : names)
