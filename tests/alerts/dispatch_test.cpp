@@ -201,6 +201,7 @@ TEST_F(Dispatch, ARetryDoesNotCoverTheNoteOfWhatHasFailed) {
 TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {
     DbClient client;
     client.LogIn();
+    ASSERT_TRUE(IsCommandEnabled(kCmdTickets)) << "the menu has it";
     GiveCommand(kCmdTickets);
     const HWND window = FindDialog("TICKETMANAGEMENT");
     const auto shows = [&](const char* part) {
