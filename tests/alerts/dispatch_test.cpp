@@ -198,6 +198,13 @@ TEST_F(Dispatch, ARetryDoesNotCoverTheNoteOfWhatHasFailed) {
     EXPECT_TRUE(TakeNote().starts_with("Car1 has not acknowledged the text\n"));
 }
 
+TEST_F(Dispatch, TicketsOfTwoStationsInOneSecondHaveTheirOwnNumbers) {
+    SetUnixTime(CurrentUnixTime());
+    const uint32_t ours = NextTicketNumber();
+    AdvanceClock(30);
+    EXPECT_NE(NextTicketNumber(), ours);
+}
+
 TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {
     DbClient client;
     client.LogIn();

@@ -31,8 +31,9 @@ namespace {
 
 using Sight = std::map<std::string, std::string>;
 
-// These end the log-in or the program, or change what belongs to the station or the organisation.
-const std::set<int> kNotHis = {kCmdExit, kCmdConnect, kCmdDisconnect, kCmdPortSetup, kCmdSensorNames, kCmdRenameTrack};
+// These end the log-in or the program, change what belongs to the station or the organisation, or propose a new number.
+const std::set<int> kNotHis = {kCmdExit,        kCmdConnect,     kCmdDisconnect, kCmdPortSetup,
+                               kCmdSensorNames, kCmdRenameTrack, kCmdTickets};
 
 std::string StateOf(HWND control) {
     const std::string name = GetClassName(control);

@@ -155,9 +155,10 @@ void NoteOpenTask(int track, uint32_t ticket, bool open) {
     RedrawMap();
 }
 
+// A unit knows a ticket by its number alone. The last two digits are for two stations that take one in the same second.
 uint32_t NextTicketNumber() {
     constexpr uint32_t kSixDigits = 1'000'000;
-    uint32_t number = CurrentUnixTime() % kSixDigits;
+    uint32_t number = CurrentUnixTime() % kSixDigits * 100 + GetTickCount() % 100;
     while (number == 0 || std::ranges::count(gTickets, number, &Ticket::number) > 0) ++number;
     return number;
 }
