@@ -7,6 +7,7 @@
 #include "samples/standin/lorry.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/subclass.h"
+#include "shell/windows/chosen_track.h"
 #include "tests/support/reporting_unit.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
@@ -149,9 +150,11 @@ TEST_F(Engine, TemperaturesComeWithPositions) {
 
     SubclassWindow(areas, NoteDrawnAreas);
     gAreasDrawn = 0;
+    gTempSensorCount = 7;
     Send(UnitEventReport(kTemperatureClass, kHeat, "1:9", fix));
     RunTicks();
     EXPECT_GT(gAreasDrawn, 0) << "with the reading that has raised the alarm";
+    EXPECT_TRUE(GetDlgItemText(gSensorStatusPanel, 1272).starts_with("9.00"));
 }
 
 TEST_F(Engine, TheLorryAnswersTheButtonsForItsLogAndItsEngine) {

@@ -14,6 +14,7 @@
 #include "shell/view/main_map.h"
 #include "tracks/locations/locations.h"
 #include "tracks/position.h"
+#include "tracks/status/status.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/temperatures/readings.h"
 
@@ -63,6 +64,7 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
     }
     RedrawTracks();
     RedrawLocationsRow(track);
+    if (activity.HasFix()) RefreshSensorStatusPanel(track);
     RefreshRefrigeratedAreas();
 
     const std::string name = gTracks[track].name;
