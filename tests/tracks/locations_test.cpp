@@ -162,6 +162,9 @@ TEST_F(Tables, TheFormsWithSensorsShowReadingsAndTheCoolingListItsLimits) {
     RunTrackCommand(1116);
     SetCurrentDirectory(folder);
     EXPECT_EQ(ItemTexts(gLocationsWindow, kList), (Texts{"Car1", "Car2"}));
+    RecordStartedPrograms();
+    ClickItem(gLocationsWindow, 1556);
+    EXPECT_NE(ReadTextLines("LocationList.txt").value().at(0).find("\t-18.5"), std::string::npos);
     SendPositionBlock("Truck1", kDepot);
     EXPECT_EQ(ItemTexts(gLocationsWindow, kList).size(), 3u);
     const auto sent = [&](PacketType type, const char* text) {

@@ -43,7 +43,8 @@ struct Form {
 constexpr Form kHebrewForm{"LOCATIONS", 0, "dtavp"}, kEnglishForm{"LOCATIONSENG", 0, "tavpd"};
 constexpr Form kSensorForms[] = {
     {"LOCATIONSINFO2", 2, "dtlcsvap"}, {"LOCATIONSINFO4", 4, "tsvap"}, {"LOCATIONSINFO7", 7, "tsvap"}};
-constexpr Form kCoolingForm{"LOCATIONSINFOORVEL", 2, "", 676};
+// It draws its rows itself. The columns are those of its print.
+constexpr Form kCoolingForm{"LOCATIONSINFOORVEL", 2, kSensorForms[0].columns, 676};
 
 const Form* gForm = nullptr;  // of the open window
 int gLocationsSortOrder = kByName;
@@ -130,7 +131,7 @@ std::vector<std::string> FillLocationList() {
     std::vector<std::string> rows;
     for (const int track : TracksInOrder()) {
         rows.push_back(RowText(track, gTrackActivity[track].CurrentFix(), SpeedInRow(track)));
-        gRowOfTrack[track] = AddListRow(list, rows.back(), track);
+        gRowOfTrack[track] = AddListRow(list, gForm == &kCoolingForm ? gTracks[track].name : rows.back(), track);
     }
     return rows;
 }
