@@ -1,6 +1,7 @@
 // The gateway's rows in the program's tables.
 #include "gateway/register.h"
 
+#include "gateway/files/exchange.h"
 #include "gateway/files/transfers.h"
 #include "gateway/link_loss.h"
 #include "gateway/packets.h"

@@ -64,12 +64,6 @@ struct RunningExchange : Exchange {
 std::deque<Exchange> gWaiting;
 std::optional<RunningExchange> gRunning;
 
-FileMerger MergerOf(const std::string& name) {
-    if (HasExtension(name, kLayoutExtension)) return MergeWholeFile;
-    const FileSyncEntry* row = FindServerFile(name);
-    return row ? row->merge : nullptr;
-}
-
 std::string Content(const std::string& path) {
     return ReadWholeFile(path).value_or("");
 }
@@ -91,6 +85,23 @@ void Start(const Exchange& exchange) {
         gRunning->awaited[ToLowerCase(name)];
         SendPacket(Packet(PacketType::FileRequest, ByteWriter().CString(name).U8(exchange.File().flags)));
     }
+}
+
+// False when the block belongs to no copy that was asked for here.
+bool TakeServerCopy(const FileBlock& block) {
+    const std::string key = ToLowerCase(block.name);
+    if (!gRunning || !gRunning->awaited.contains(key)) return false;
+    gRunning->lastNews = GetTickCount();
+    FileAssembly& file = gRunning->awaited[key];
+    const bool missing = block.flags & kNoSuchFile;
+    const FileAssembly::State state = missing ? FileAssembly::State::Complete : file.Add(block);
+    if (state == FileAssembly::State::Damaged) file = {};
+    if (state != FileAssembly::State::Complete) return true;
+    for (const std::string& name : gRunning->names)
+        if (EqualsNoCase(name, key)) gRunning->theirs[name] = missing ? "" : file.Take();
+    gRunning->awaited.erase(key);
+    gRunning->contested |= IsTurnOfAnother(gRunning->File());  // the other copies may be older
+    return true;
 }
 
 Exchange End(bool changed) {
@@ -276,10 +287,6 @@ void StartNext() {
 
 }  // namespace
 
-bool IsSharedFile(const std::string& name) {
-    return std::ranges::any_of(FilesThatBelongWith(name), MergerOf);
-}
-
 void ExchangeFile(const std::string& name, bool send) {
     const auto waiting = std::ranges::find_if(gWaiting, [&](const Exchange& exchange) { return exchange.Holds(name); });
     if (waiting == gWaiting.end())
@@ -297,6 +304,10 @@ void RefreshServerFile(const std::string& name) {
         ExchangeFile(name, false);
 }
 
+void HandleFileTurn(const std::string& text) {
+    RefreshServerFile(TakeFileTurn(text));
+}
+
 bool IsExchangeWaiting(const std::string& name) {
     const auto holds = [&](const Exchange& exchange) { return exchange.send && exchange.Holds(name); };
     return (gRunning && !gRunning->sending && holds(*gRunning)) || std::ranges::any_of(gWaiting, holds);
@@ -306,20 +317,9 @@ bool AreExchangesWaiting() {
     return (gRunning && gRunning->send) || std::ranges::any_of(gWaiting, &Exchange::send);
 }
 
-bool TakeServerCopy(const FileBlock& block) {
-    const std::string key = ToLowerCase(block.name);
-    if (!gRunning || !gRunning->awaited.contains(key)) return false;
-    gRunning->lastNews = GetTickCount();
-    FileAssembly& file = gRunning->awaited[key];
-    const bool missing = block.flags & kNoSuchFile;
-    const FileAssembly::State state = missing ? FileAssembly::State::Complete : file.Add(block);
-    if (state == FileAssembly::State::Damaged) file = {};
-    if (state != FileAssembly::State::Complete) return true;
-    for (const std::string& name : gRunning->names)
-        if (EqualsNoCase(name, key)) gRunning->theirs[name] = missing ? "" : file.Take();
-    gRunning->awaited.erase(key);
-    gRunning->contested |= IsTurnOfAnother(gRunning->File());  // the other copies may be older
-    return true;
+void HandleFileBlock(std::string_view packet) {
+    const FileBlock block = ParseFileBlock(packet);
+    if (!TakeServerCopy(block)) TakeFetchedBlock(block);
 }
 
 void ExchangeTick() {

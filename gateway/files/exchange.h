@@ -3,22 +3,20 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "gateway/protocol.h"
-
-// Whether stations change this file part by part. Of others the server keeps what comes last.
-bool IsSharedFile(const std::string& name);
 
 // Takes up what others have changed in the file and those that belong to it, and sends our own change.
 void ExchangeFile(const std::string& name, bool send = true);
 // Another station has changed the file.
 void RefreshServerFile(const std::string& name);
+void HandleFileTurn(const std::string& text);
 
 bool IsExchangeWaiting(const std::string& name);
 bool AreExchangesWaiting();
-// Takes the block when it belongs to a copy that was asked for here.
-bool TakeServerCopy(const FileBlock& block);
+void HandleFileBlock(std::string_view packet);
 // It may ask the operator.
 void ExchangeTick();
 void ForgetExchanges();

@@ -9,7 +9,6 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/files/exchange.h"
 #include "gateway/files/history_fetch.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
@@ -176,9 +175,7 @@ void FetchLoginFiles() {
     AskForNext();
 }
 
-void HandleFileBlock(std::string_view packet) {
-    const FileBlock block = ParseFileBlock(packet);
-    if (TakeServerCopy(block)) return;
+void TakeFetchedBlock(const FileBlock& block) {
     const std::string key = ToLowerCase(block.name);
     TakeTurnOfAsked(key);
     const bool asked = IsAsked(key);

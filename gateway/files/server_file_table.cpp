@@ -18,11 +18,6 @@ namespace {
 constexpr char kAllLayouts[] = "*.tlb";
 constexpr char kSpecialLayouts[] = "SpecialTlbs";
 
-void TakeSpecialLayouts() {
-    for (const std::string& line : LinesOf(kSpecialLayouts))
-        if (HasExtension(line, kLayoutExtension)) RequestServerFile(line);
-}
-
 constexpr bool kAtLogin = true;
 constexpr bool kOnRequest = false;
 constexpr bool kDeleted = true;
@@ -57,7 +52,7 @@ FileSyncEntry gServerFileTable[] = {
     {"client.tdb", kOwnFile, kAtLogin, kDeleted, "the text labels"},
     {"tracks.info", kOwnFile, kAtLogin, kKept, "the exclusive vehicles", nullptr, MergeWholeFile},
     {"temperature.text", 0, kAtLogin, kDeleted, "the sensor names", ReadTemperatureText},
-    {kSpecialLayouts, 0, kOnRequest, kDeleted, "", TakeSpecialLayouts, MergeNamedLines},
+    {kSpecialLayouts, 0, kOnRequest, kDeleted, "", nullptr, MergeNamedLines},
     {"SavedMessages.dat", 0, kOnRequest, kDeleted},
     {"ZPUFavorites.dat", 0, kOnRequest, kDeleted},
     {"ZPUStandarts.dat", 0, kOnRequest, kDeleted},
@@ -140,6 +135,16 @@ std::vector<std::string> FilesThatBelongWith(const std::string& name) {
 
 bool IsKeptOnServer(const std::string& name) {
     return FindRow(name) || HasExtension(name, kLayoutExtension);
+}
+
+FileMerger MergerOf(const std::string& name) {
+    if (HasExtension(name, kLayoutExtension)) return MergeWholeFile;
+    const FileSyncEntry* row = FindRow(name);
+    return row ? row->merge : nullptr;
+}
+
+bool IsSharedFile(const std::string& name) {
+    return std::ranges::any_of(FilesThatBelongWith(name), MergerOf);
 }
 
 bool StaysBetweenLogins(const std::string& name) {

@@ -39,6 +39,11 @@ std::vector<std::string> FilesThatBelongWith(const std::string& name);
 // A file with a row, or a button layout.
 bool IsKeptOnServer(const std::string& name);
 
+// Null when the server keeps what comes last.
+FileMerger MergerOf(const std::string& name);
+// Whether stations change this file, or one that belongs with it, part by part.
+bool IsSharedFile(const std::string& name);
+
 // Some lists, and the routes. They may have been changed by hand, or by another program, since the server's copy was
 // last seen.
 bool StaysBetweenLogins(const std::string& name);

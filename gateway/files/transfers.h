@@ -6,11 +6,13 @@
 #include <string_view>
 #include <vector>
 
+#include "gateway/protocol.h"
+
 // So long may nothing come of a file that was asked for, and no answer to one that was sent.
 constexpr uint32_t kFetchTimeoutMs = 30000;
 
 void FetchLoginFiles();
-void HandleFileBlock(std::string_view packet);
+void TakeFetchedBlock(const FileBlock& block);
 bool AreFetchesWaiting();
 bool IsFileAskedFor(const std::string& name);
 void FetchTick();

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "base/scan.h"
-#include "gateway/files/exchange.h"
 #include "gateway/login.h"
 #include "gateway/services.h"
 #include "platform/clock.h"
@@ -72,16 +71,16 @@ void ForgetTurns() {
     gOwnTurn.reset();
 }
 
-void HandleFileTurn(const std::string& text) {
+std::string TakeFileTurn(const std::string& text) {
     const std::vector<std::string> fields = SplitFields(text);
-    if (fields.size() < 4 || fields[1] == StationName()) return;
+    if (fields.size() < 4 || fields[1] == StationName()) return "";
     const Turn turn(fields[1], text.substr(fields[0].size() + fields[1].size() + 2));
     const std::string &letter = fields[0], &user = fields[2];
     if (letter == kBegins) {
         gTurnsOfOthers[turn] = GetTickCount();
-    } else {
-        gTurnsOfOthers.erase(turn);
-        if (letter == kEndsChanged && (user.empty() || user == gGatewayIdentity.user))
-            RefreshServerFile(turn.second.substr(user.size() + 1));
+        return "";
     }
+    gTurnsOfOthers.erase(turn);
+    const bool concernsUs = letter == kEndsChanged && (user.empty() || user == gGatewayIdentity.user);
+    return concernsUs ? turn.second.substr(user.size() + 1) : "";
 }

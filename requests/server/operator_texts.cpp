@@ -4,7 +4,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/files/turns.h"
+#include "gateway/files/exchange.h"
 #include "gateway/login.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"

@@ -35,6 +35,11 @@ constexpr std::pair<const char*, const char*> kLevelLayouts[] = {{"track.tlb", "
 
 std::set<std::string> gDeleted;
 
+void RequestUserLayouts() {
+    for (const std::string& file : LinesOf(kUserLayoutList))
+        if (HasExtension(file, kLayoutExtension)) RequestServerFile(file);
+}
+
 // A layout that is listed need not be here yet. One that is here, but was not changed here, may have been deleted by a
 // colleague.
 bool WriteUserLayoutList(const std::string& deleted = "") {
@@ -135,5 +140,6 @@ std::string LayoutFileOfLevel() {
 
 void RegisterLayoutFiles() {
     SetServerFileReader(kUsersFile, ChooseLayoutOfOperator);
+    SetServerFileReader(kUserLayoutList, RequestUserLayouts);
     SetLayoutReader(TakeLayout);
 }
