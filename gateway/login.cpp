@@ -8,7 +8,6 @@
 #include "base/scan.h"
 #include "gateway/files/exchange.h"
 #include "gateway/files/history_fetch.h"
-#include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/kept_work.h"
@@ -59,6 +58,7 @@ struct Login {
     bool filesArrived = false;
     View view = {};  // as the log-in's files left it
     std::string settings = {};
+    std::vector<std::string> leftUnsent = {};  // by an earlier log-in of the same operator
 };
 
 Login gLogin;
@@ -145,6 +145,7 @@ void EndGatewayLogin() {
     gUserPassword.clear();
     ForgetFetches();
     ForgetUploads();
+    ForgetExchanges();
     RunSteps<LinkDownStep>();
     ShowLoginInMenu();
 
@@ -237,7 +238,9 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     SetSwitches(answer.switches);
     gTrackSetupChanged &= IsReturnAfterLoss();
     SettlePassword();
-    ClaimUnsentFiles(identity.organisation, identity.user);
+    FinishExchange();
+    if (isOther) DropUploads();
+    gLogin.leftUnsent = ClaimUnsentFiles(Owner(identity));
     ReadStatusColours();
     ClearLinkLoss();
 
@@ -257,7 +260,7 @@ void LoginTick() {
     gLogin.filesArrived = true;
     gLogin.view = CurrentView();
     gLogin.settings = PackSettings();
-    OfferFilesLeftUnsent(!gLogin.automatic);
+    OfferFilesLeftUnsent(gLogin.leftUnsent, !gLogin.automatic);
     if (gSoundOn && !gLogin.automatic)
         CheckSound([] {
             PostMainWindowText(Translate("This computer can play no sounds. Alarms will be silent."),

@@ -50,6 +50,8 @@ bool IsSameAsOnServer(const std::string& name);
 // Send a file of the data folder, as it is now, to the server. An empty server name stands for the file's own.
 void QueueFileUploadAs(const std::string& name, const std::string& serverName);  // as the organisation's
 void QueueFileUpload(const std::string& name);                                   // as the user's own
+// Changed files as the table of them says, and those that belong together in their order.
+void UploadChangedFiles(const std::vector<std::string>& names);
 
 // To be called BEFORE a server file is written with a change of the operator's. Until the server has confirmed it,
 // the file and those that belong with it are neither replaced nor deleted, not even after a crash, and the log-out
@@ -63,6 +65,10 @@ void MarkServerFileEdited(const std::string& name, const std::string& shown);
 // before that it stays in force, and is asked about again; without an answer it waits for the next log-in. False when
 // the operator would rather stay logged in.
 bool SaveChangedFilesOnServer(bool atLogout = false);
+// Once the log-in's files are there: sends what an earlier log-in of this user has left, if need be after asking.
+void OfferFilesLeftUnsent(std::vector<std::string> names, bool ask);
+// After a log-out: tells the operator what the server did not get.
+void ReportUnsentFiles();
 
 // 0 when the file holds at least one byte, else -1.
 int FileIsNotEmpty(const std::string& name);

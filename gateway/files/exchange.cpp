@@ -161,7 +161,7 @@ bool MergeChange() {
         both += gRunning->theirs[name] + Content(name);
     }
     if (!WriteToMergedFolder(names.back(), both)) return false;
-    const bool takeOurs = gRunning->disputes.TakeOurs(GroupOfFile(names.back()).description, all);
+    const bool takeOurs = gRunning->disputes.TakeOurs(FileTitle(names.back()), all);
     if (gRunning->disputes.AreOpen()) return false;
     return std::ranges::all_of(names, [&](const std::string& name) {
         return WriteToMergedFolder(name, takeOurs ? Content(name) : gRunning->theirs[name]);
@@ -210,7 +210,7 @@ void AskAboutDisputes() {
     const std::string file = exchange.names.back();
     const std::string text =
         Format(Translate("Another station has changed %s too. Put your version in the place of theirs?"),
-               GroupOfFile(file).description) +
+               FileTitle(file)) +
         exchange.disputes.List();
     const int answer =
         MessageBox(gMainWindow, text, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
@@ -304,17 +304,14 @@ void RefreshServerFile(const std::string& name) {
         ExchangeFile(name, false);
 }
 
-void HandleFileTurn(const std::string& text) {
-    RefreshServerFile(TakeFileTurn(text));
-}
-
-bool IsExchangeWaiting(const std::string& name) {
+bool IsUploadQueued(const std::string& name) {
     const auto holds = [&](const Exchange& exchange) { return exchange.send && exchange.Holds(name); };
-    return (gRunning && !gRunning->sending && holds(*gRunning)) || std::ranges::any_of(gWaiting, holds);
+    return IsLastStateBeingSent(name) || (gRunning && !gRunning->sending && holds(*gRunning)) ||
+           std::ranges::any_of(gWaiting, holds);
 }
 
-bool AreExchangesWaiting() {
-    return (gRunning && gRunning->send) || std::ranges::any_of(gWaiting, &Exchange::send);
+bool AreUploadsWaiting() {
+    return !FilesBeingSent().empty() || (gRunning && gRunning->send) || std::ranges::any_of(gWaiting, &Exchange::send);
 }
 
 void HandleFileBlock(std::string_view packet) {

@@ -4,7 +4,6 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "gateway/protocol.h"
 
@@ -12,10 +11,10 @@
 void ExchangeFile(const std::string& name, bool send = true);
 // Another station has changed the file.
 void RefreshServerFile(const std::string& name);
-void HandleFileTurn(const std::string& text);
 
-bool IsExchangeWaiting(const std::string& name);
-bool AreExchangesWaiting();
+// Whether the file's present content is on its way to the server, or waits for its exchange.
+bool IsUploadQueued(const std::string& name);
+bool AreUploadsWaiting();
 void HandleFileBlock(std::string_view packet);
 // It may ask the operator.
 void ExchangeTick();

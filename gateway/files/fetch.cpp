@@ -125,7 +125,7 @@ void FinishAsked(bool arrived) {
 }
 
 void GiveUpAsked() {
-    PostMainWindowText(Format(Translate("The server has not sent %s"), GroupOfFile(gFetches.asked->name).description),
+    PostMainWindowText(Format(Translate("The server has not sent %s"), FileTitle(gFetches.asked->name)),
                        kFailureMessage);
     FinishAsked(false);
 }
@@ -227,7 +227,7 @@ bool HasServerFileArrived(const std::string& name) {
 bool MayChangeServerFile(const std::string& name, HWND owner) {
     if (HasServerFileArrived(name)) return true;
     const std::string text = Translate("No change is possible until the server has sent %s.");
-    MessageBox(owner, Format(text, GroupOfFile(name).description), Translate("Save on the server"), MB_ICONEXCLAMATION);
+    MessageBox(owner, Format(text, FileTitle(name)), Translate("Save on the server"), MB_ICONEXCLAMATION);
     return false;
 }
 

@@ -6,7 +6,6 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "gateway/files/unsent.h"
 #include "gateway/files/users.h"
 #include "gateway/protocol.h"
 #include "model/organisation.h"
@@ -15,7 +14,6 @@
 
 namespace {
 
-constexpr char kAllLayouts[] = "*.tlb";
 constexpr char kSpecialLayouts[] = "SpecialTlbs";
 
 constexpr bool kAtLogin = true;
@@ -66,10 +64,6 @@ FileSyncEntry gServerFileTable[] = {
     {"busLinesShow.lin", 0, kOnRequest, kKept, "", nullptr, MergeKeptLines},
 };
 
-// Of earlier log-ins.
-constexpr const char* kAlsoDeletedAtLogout[] = {"OrganizationAlerts.adb", "OrganizationAlerts.crd",
-                                                "OrganizationAlerts.nam", "user.initlb"};
-
 void (*gLayoutReader)(const std::string& name) = nullptr;
 
 FileSyncEntry* FindRow(std::string_view name) {
@@ -82,13 +76,6 @@ FileSyncEntry& RowOf(std::string_view name) {
     FileSyncEntry* row = FindRow(name);
     assert(row && "a server file needs a row in gServerFileTable");
     return *row;
-}
-
-FileGroup LayoutGroup(const std::string& name) {
-    FileGroup group{Translate("the button layouts"), FindFiles(kAllLayouts)};
-    if (FileExists(kSpecialLayouts)) group.names.push_back(kSpecialLayouts);
-    if (!FileExists(name)) group.names.push_back(name);
-    return group;
 }
 
 }  // namespace
@@ -118,10 +105,11 @@ void RunServerFileReader(const std::string& name) {
     if (gLayoutReader && HasExtension(name, kLayoutExtension)) gLayoutReader(name);
 }
 
-FileGroup GroupOfFile(const std::string& name) {
-    if (HasExtension(name, kLayoutExtension) || EqualsNoCase(name, kSpecialLayouts)) return LayoutGroup(name);
+std::string FileTitle(const std::string& name) {
+    if (HasExtension(name, kLayoutExtension) || EqualsNoCase(name, kSpecialLayouts))
+        return Translate("the button layouts");
     const FileSyncEntry* row = FindRow(name);
-    return {row && !row->group.empty() ? Translate(std::string(row->group)) : name, FilesThatBelongWith(name)};
+    return row && !row->group.empty() ? Translate(std::string(row->group)) : name;
 }
 
 std::vector<std::string> FilesThatBelongWith(const std::string& name) {
@@ -150,19 +138,6 @@ bool IsSharedFile(const std::string& name) {
 bool StaysBetweenLogins(const std::string& name) {
     const FileSyncEntry* row = FindRow(name);
     return row ? !row->deletedAtLogout : HasExtension(name, ".rte");
-}
-
-void DeleteServerFiles() {
-    std::vector<std::string> names = FindFiles(kAllLayouts);
-    names.insert(names.end(), std::begin(kAlsoDeletedAtLogout), std::end(kAlsoDeletedAtLogout));
-    for (const FileSyncEntry& row : gServerFileTable)
-        if (row.deletedAtLogout) names.emplace_back(row.name);
-    // By the texts of the inputs the next start knows an alarm before the server has sent them.
-    const auto stays = [](const std::string& name) {
-        return IsUnsent(name) || (name.starts_with("switches") && WasSameAsOnServer(name));
-    };
-    std::erase_if(names, stays);
-    for (const std::string& name : names) DeleteFile(name);
 }
 
 int FileIsNotEmpty(const std::string& name) {

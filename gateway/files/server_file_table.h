@@ -25,13 +25,8 @@ std::span<const FileSyncEntry> ServerFileTable();
 const FileSyncEntry* FindServerFile(std::string_view name);
 void RunServerFileReader(const std::string& name);
 
-// Files that are marked and sent as one.
-struct FileGroup {
-    std::string description;  // in the language of the interface
-    std::vector<std::string> names;
-};
-
-FileGroup GroupOfFile(const std::string& name);
+// The file's name for the operator, in the language of the interface.
+std::string FileTitle(const std::string& name);
 
 // The files without which this one is of no use, and itself; heap files before their table.
 std::vector<std::string> FilesThatBelongWith(const std::string& name);
@@ -47,7 +42,3 @@ bool IsSharedFile(const std::string& name);
 // Some lists, and the routes. They may have been changed by hand, or by another program, since the server's copy was
 // last seen.
 bool StaysBetweenLogins(const std::string& name);
-
-// Removes the local copies at the end of a log-in, except those that the server does not have yet, and the texts of the
-// inputs.
-void DeleteServerFiles();

@@ -17,8 +17,7 @@ void EndTurn(bool changed);  // the others then fetch the file
 bool HasLostTurn();          // held up for so long that the others may have gone on
 bool IsTurnOfAnother(const SharedFile& file);
 
-// What another station says of its turn. Returns the file that it has changed, or nothing.
-std::string TakeFileTurn(const std::string& text);
-void RepeatTurn();  // for a station that has just logged in
+std::string TakeFileTurn(const std::string& text);  // returns the file that another station has changed, or nothing
+void RepeatTurn();                                  // for a station that has just logged in
 void TurnTick();
 void ForgetTurns();

@@ -1,23 +1,18 @@
-// Keeps the list of changed files, and asks the operator what is to become of them.
+// Keeps the list of changed files, and the copies by which their changes can be told.
 #include "gateway/files/unsent.h"
 
 #include <algorithm>
-#include <functional>
-#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/files/exchange.h"
 #include "gateway/files/server_file_table.h"
-#include "gateway/files/transfers.h"
 #include "gateway/protocol.h"
 #include "model/login_state.h"
 #include "model/network_config.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -31,10 +26,8 @@ struct UnsentList {
     Names names;
 };
 
-std::string gOwner;  // who logged in last
-Names gSameAsOnServer;
-Names gLeftOver;     // what the list held then
-int gQuestions = 0;  // that are open
+std::string gOwner;     // who logged in last
+Names gSameAsOnServer;  // when last heard of, also after the log-in
 
 bool Holds(const Names& names, const std::string& name) {
     return std::ranges::any_of(names, [&](const std::string& other) { return EqualsNoCase(other, name); });
@@ -65,38 +58,6 @@ void Keep(const std::string& folder, const std::string& name, const std::string&
     if (!ReplaceFile(folder + name, content, AccessToServerFile(name))) NoteNotWritten(name);
 }
 
-void RemoveUnsent(const Names& names) {
-    for (const std::string& name : names) {
-        DeleteFile(kSentFolder + name);
-        if (!StaysBetweenLogins(name)) DeleteFile(kBeforeFolder + name);
-    }
-    UnsentList list = ReadList();
-    Remove(list.names, names);
-    WriteList(list);
-}
-
-std::string OneToALine(const Names& lines) {
-    std::string text = "\n";
-    for (const std::string& line : lines) text += "\n" + line;
-    return text;
-}
-
-// As the operator knows them.
-std::string ContentsOf(const Names& files) {
-    Names contents;
-    for (const std::string& file : files)
-        if (const std::string name = GroupOfFile(file).description; !Holds(contents, name)) contents.push_back(name);
-    return OneToALine(contents);
-}
-
-// 0 when the program ends before the operator has answered.
-int Ask(const std::string& question, UINT buttons = MB_YESNO) {
-    ++gQuestions;
-    const int answer = MessageBox(gMainWindow, question, Translate("Save on the server"), buttons | MB_ICONQUESTION);
-    --gQuestions;
-    return answer;
-}
-
 // The files, the server's copies of them and the list all get the same ending.
 void PutAside(const UnsentList& list) {
     std::string ending = ".unsent";
@@ -106,12 +67,12 @@ void PutAside(const UnsentList& list) {
     for (int number = 2; isTaken(kListFile) || std::ranges::any_of(list.names, isTaken); ++number)
         ending = Format(".%d.unsent", number);
 
-    Names putAside;
+    std::string putAside;
     for (const std::string& name : list.names) {
         DeleteFile(kSentFolder + name);
         MoveFile(kBeforeFolder + name, kBeforeFolder + name + ending);
         if (!MoveFile(name, name + ending)) continue;
-        putAside.push_back(GroupOfFile(name).description + ": " + name + ending);
+        putAside += "\n" + FileTitle(name) + ": " + name + ending;
         // The organisation's lists that stay here are in use: without the bus lines nobody is told of a late bus.
         const FileSyncEntry* row = FindServerFile(name);
         if (row && !row->deletedAtLogout && !(row->flags & kOwnFile))
@@ -121,7 +82,7 @@ void PutAside(const UnsentList& list) {
     if (putAside.empty()) return;
     const std::string text =
         Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);
-    PostMainWindowText(text + OneToALine(putAside), MB_ICONEXCLAMATION);
+    PostMainWindowText(text + "\n" + putAside, MB_ICONEXCLAMATION);
 }
 
 // His own regions, icons, shapes and texts. His options, and what belongs to the organisation, may be newer by now.
@@ -161,6 +122,10 @@ bool IsUnsent(const std::string& name) {
     return Holds(ReadList().names, name);
 }
 
+Names UnsentFiles() {
+    return ReadList().names;
+}
+
 void AddUnsent(const Names& names) {
     Remove(gSameAsOnServer, names);
     UnsentList list = ReadList();
@@ -168,6 +133,16 @@ void AddUnsent(const Names& names) {
     for (const std::string& name : names)
         if (!Holds(list.names, name) && IsExchangeableFile(name)) list.names.push_back(name);
     if (list.names.size() > before) WriteList(list);
+}
+
+void RemoveUnsent(const Names& names) {
+    for (const std::string& name : names) {
+        DeleteFile(kSentFolder + name);
+        if (!StaysBetweenLogins(name)) DeleteFile(kBeforeFolder + name);
+    }
+    UnsentList list = ReadList();
+    Remove(list.names, names);
+    WriteList(list);
 }
 
 void NoteServerCopy(const std::string& name, const std::string& content) {
@@ -193,75 +168,28 @@ void NoteSameAsOnServer(const std::string& name) {
     if (StaysBetweenLogins(name)) NoteServerCopy(name, ReadWholeFile(name).value_or(""));
 }
 
-bool WasSameAsOnServer(const std::string& name) {
-    return Holds(gSameAsOnServer, name);
-}
-
 bool IsSameAsOnServer(const std::string& name) {
-    return gGatewayLoggedIn && WasSameAsOnServer(name);
+    return gGatewayLoggedIn && Holds(gSameAsOnServer, name);
 }
 
-void MarkServerFileChanged(const std::string& name) {
-    if (!HasServerFileArrived(name)) return;
-    Names members = FilesThatBelongWith(ServerFileName(name));
-    std::erase_if(members, std::not_fn(HasServerFileArrived));
-    for (const std::string& member : members)
-        if (!IsUnsent(member)) NoteServerCopy(member, ReadWholeFile(member).value_or(""));
-    AddUnsent(members);
-    std::ranges::for_each(members, OutdateUpload);
-}
-
-void MarkServerFileEdited(const std::string& name, const std::string& shown) {
-    const bool wasUnsent = IsUnsent(name);
-    MarkServerFileChanged(name);
-    if (!wasUnsent) NoteServerCopy(name, shown);
-}
-
-void ClaimUnsentFiles(const std::string& organisation, const std::string& user) {
-    FinishExchange();
+Names ClaimUnsentFiles(const std::string& owner) {
     const UnsentList list = ReadList();
     gSameAsOnServer.clear();
-    if (std::exchange(gOwner, organisation + "," + user) != organisation + "," + user) DropUploads();
+    gOwner = owner;
     if (list.owner != gOwner) PutAside(list);
-    gLeftOver = list.owner == gOwner && !list.names.empty() ? list.names : TakeBack();
+    return list.owner == gOwner && !list.names.empty() ? list.names : TakeBack();
 }
 
-void OfferFilesLeftUnsent(bool ask) {
-    const Names names = gLeftOver;
-    // The link may have been lost and come back while the operator is still thinking about an earlier question.
-    if (names.empty() || gQuestions > 0) return;
-    std::ranges::for_each(names, RefreshServerFile);  // what others have changed since holds while he is asked
-    if (ask && Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
-                   ContentsOf(names)) != IDYES)
-        return;
-    UploadChangedFiles(names);
-}
-
-bool SaveChangedFilesOnServer(bool atLogout) {
-    Names names = ReadList().names, dropped;
-    std::erase_if(names, IsUploadQueued);
-    std::erase_if(names, std::not_fn(HasServerFileArrived));
-    while (!names.empty() && gGatewayLoggedIn) {
-        const FileGroup group = GroupOfFile(names.front());
-        Names members;
-        for (const std::string& name : names)
-            if (GroupOfFile(name).description == group.description) members.push_back(name);
-        Remove(names, members);
-        const int answer =
-            Ask(Format(Translate("Save %s on the server?"), group.description), atLogout ? MB_YESNOCANCEL : MB_YESNO);
-        if (answer == IDCANCEL) return false;
-        if (answer == IDYES) UploadChangedFiles(members);
-        if (answer == IDNO && atLogout) dropped.insert(dropped.end(), members.begin(), members.end());
-    }
-    RemoveUnsent(dropped);
-    return true;
-}
-
-void ReportUnsentFiles() {
-    Names names = ReadList().names;
-    for (const std::string& name : FilesLeftToUpload()) names.push_back(name);
-    if (names.empty()) return;
-    const std::string text =
-        Translate("These files could not be stored on the server. They stay here until your next log-in:");
-    MessageBox(gMainWindow, text + ContentsOf(names), Translate("Save on the server"), MB_ICONEXCLAMATION);
+void DeleteServerFiles() {
+    Names names = FindFiles("*.tlb");
+    names.insert(names.end(), {"OrganizationAlerts.adb", "OrganizationAlerts.crd", "OrganizationAlerts.nam",
+                               "user.initlb"});  // of earlier log-ins
+    for (const FileSyncEntry& row : ServerFileTable())
+        if (row.deletedAtLogout) names.emplace_back(row.name);
+    // By the texts of the inputs the next start knows an alarm before the server has sent them.
+    const auto stays = [](const std::string& name) {
+        return IsUnsent(name) || (name.starts_with("switches") && Holds(gSameAsOnServer, name));
+    };
+    std::erase_if(names, stays);
+    for (const std::string& name : names) DeleteFile(name);
 }

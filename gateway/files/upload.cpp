@@ -2,18 +2,14 @@
 #include <algorithm>
 #include <deque>
 #include <optional>
-#include <set>
 #include <utility>
 
-#include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/files/exchange.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/link.h"
-#include "gateway/server_files.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
@@ -46,87 +42,41 @@ struct RunningUpload : Upload {
 std::deque<Upload> gWaiting;
 std::optional<RunningUpload> gRunning;
 
-bool IsAbout(const Upload& upload, const std::string& name) {
-    return EqualsNoCase(upload.name, name);
-}
-
-// False when the file will not be sent.
-bool Enqueue(const std::string& name, const std::string& serverName, uint8_t flags) {
-    if (!gGatewayLoggedIn) return false;
-    Upload upload{name, ServerFileName(serverName.empty() ? FileNamePart(name) : serverName), flags};
-    std::optional<std::string> content = ReadWholeFile(name);
-    // The end of the log-in deletes such a file, and the link may be lost before the server has it.
-    const bool kept = IsKeptOnServer(name) && EqualsNoCase(name, upload.serverName), stays = StaysBetweenLogins(name);
-    const bool shared = kept && IsSharedFile(name) && HasServerFileArrived(name);
-    if (shared && stays && content) AddUnsent({name});
-    if (shared && IsUnsent(name)) {
-        ExchangeFile(name);
-        return true;
-    }
-    // A table that was emptied has no file; the server must not keep the old one.
-    if (!content && !FileExists(name) && ((kept && !stays) || IsUnsent(name))) content = "";
-    if (!content || !IsExchangeableFile(upload.serverName) || (kept && !HasServerFileArrived(name))) {
-        ReportNotStored(name);
-        return false;
-    }
-    if (kept) AddUnsent({name});
-    OutdateUpload(name);
-    std::erase_if(gWaiting, [&](const Upload& other) {
-        return EqualsNoCase(other.name, name) && EqualsNoCase(other.serverName, upload.serverName);
-    });
-    upload.content = std::move(*content);
-    gWaiting.push_back(std::move(upload));
-    return true;
-}
-
 // A table must not reach the server without its heap file.
 void GiveUpRunning() {
     ReportNotStored(gRunning->name);
     for (const std::string& name : FilesThatBelongWith(gRunning->name))
         if (!EqualsNoCase(name, gRunning->name))
-            std::erase_if(gWaiting, [&](const Upload& upload) { return IsAbout(upload, name); });
+            std::erase_if(gWaiting, [&](const Upload& upload) { return EqualsNoCase(upload.name, name); });
     gRunning.reset();
 }
 
 }  // namespace
 
-void QueueFileUploadAs(const std::string& name, const std::string& serverName) {
-    Enqueue(name, serverName, 0);
-}
-
-void QueueFileUpload(const std::string& name) {
-    Enqueue(name, "", kOwnFile);
-}
-
-void UploadChangedFiles(const std::vector<std::string>& names) {
-    std::set<std::string> left;
-    for (const std::string& name : names) left.insert(ToLowerCase(name));
-    for (const std::string& name : names) {
-        bool sound = true;
-        for (const std::string& member : FilesThatBelongWith(name)) {
-            const FileSyncEntry* row = FindServerFile(member);
-            if (left.erase(ToLowerCase(member)) && sound) sound = Enqueue(member, "", row ? row->flags : 0);
-        }
-    }
-}
-
 void SendFile(const std::string& name, uint8_t flags, const std::string& content, bool isWhole) {
     gWaiting.push_back({name, name, flags, content, !isWhole, true});
 }
 
+void SendFileAs(const std::string& name, const std::string& serverName, uint8_t flags, std::string content) {
+    OutdateUpload(name);
+    std::erase_if(gWaiting, [&](const Upload& other) {
+        return EqualsNoCase(other.name, name) && EqualsNoCase(other.serverName, serverName);
+    });
+    gWaiting.push_back({name, serverName, flags, std::move(content)});
+}
+
 bool IsFileBeingSent(const std::string& name) {
-    const auto about = [&](const Upload& upload) { return IsAbout(upload, name); };
+    const auto about = [&](const Upload& upload) { return EqualsNoCase(upload.name, name); };
     return (gRunning && about(*gRunning)) || std::ranges::any_of(gWaiting, about);
 }
 
 void ReportNotStored(const std::string& name) {
-    PostMainWindowText(Format(Translate("The server has not stored %s"), GroupOfFile(name).description),
-                       kFailureMessage);
+    PostMainWindowText(Format(Translate("The server has not stored %s"), FileTitle(name)), kFailureMessage);
 }
 
-bool IsUploadQueued(const std::string& name) {
-    const auto current = [&](const Upload& upload) { return !upload.outdated && IsAbout(upload, name); };
-    return IsExchangeWaiting(name) || (gRunning && current(*gRunning)) || std::ranges::any_of(gWaiting, current);
+bool IsLastStateBeingSent(const std::string& name) {
+    const auto current = [&](const Upload& upload) { return !upload.outdated && EqualsNoCase(upload.name, name); };
+    return (gRunning && current(*gRunning)) || std::ranges::any_of(gWaiting, current);
 }
 
 void OutdateUpload(const std::string& name) {
@@ -173,19 +123,15 @@ void HandleFileStored(std::string_view packet) {
     UploadTick();
 }
 
-bool AreUploadsWaiting() {
-    return gRunning || !gWaiting.empty() || AreExchangesWaiting();
-}
-
 void ForgetUploads() {
     if (gRunning) gWaiting.push_front(*gRunning);
     gRunning.reset();
     std::erase_if(gWaiting, [](const Upload& upload) { return IsUnsent(upload.name); });
-    ForgetExchanges();
 }
 
-std::vector<std::string> FilesLeftToUpload() {
+std::vector<std::string> FilesBeingSent() {
     std::vector<std::string> names;
+    if (gRunning) names.push_back(gRunning->name);
     for (const Upload& upload : gWaiting) names.push_back(upload.name);
     return names;
 }

@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/files/exchange.h"
+#include "gateway/files/turns.h"
 #include "gateway/login.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
@@ -106,7 +107,7 @@ constexpr GeneralText kGeneralTexts[] = {
     {kRoutesChangedKind, [](const std::string&) { HandleRouteUpdated(); }},
     {kStatusColoursKind, [](const std::string& text) { TakeStatusColours(text); }},
     {kManualStatusKind, [](const std::string& text) { TakeManualStatus(text); }},
-    {kFileTurnKind, HandleFileTurn},
+    {kFileTurnKind, [](const std::string& text) { RefreshServerFile(TakeFileTurn(text)); }},
 };
 
 void DispatchGatewayText(std::string_view packet) {

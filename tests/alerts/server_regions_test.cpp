@@ -11,7 +11,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/files/transfers.h"
+#include "gateway/files/exchange.h"
 #include "gateway/server_files.h"
 #include "model/login_state.h"
 #include "model/options.h"

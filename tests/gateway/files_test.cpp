@@ -330,7 +330,7 @@ TEST(ServerFiles, WhatAnotherStationChangesDuringTheQuestionOfTheLogOutStays) {
     Change("messages", "mine");
     Change("switches", "Mine\r\nDoor shut\r\n");
     QueueFileUploadAs("switches", "");
-    ASSERT_TRUE(TickUntil([] { return !IsFileBeingSent("switches") && AreExchangesWaiting(); }));
+    ASSERT_TRUE(TickUntil([] { return !IsFileBeingSent("switches") && AreUploadsWaiting(); }));
     RunTicks();
     WhenDialogOpens("MessageBox", [&](HWND dialog) {
         RunFor(25000, 1000);

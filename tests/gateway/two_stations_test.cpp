@@ -13,6 +13,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/users.h"
 #include "gateway/server_files.h"

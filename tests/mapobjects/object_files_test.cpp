@@ -3,7 +3,6 @@
 
 #include "base/byte_writer.h"
 #include "gateway/files/exchange.h"
-#include "gateway/files/transfers.h"
 #include "mapobjects/objects/client_objects.h"
 #include "mapobjects/objects/shape_records.h"
 #include "mapobjects/objects/text_labels.h"

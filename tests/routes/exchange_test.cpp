@@ -4,7 +4,7 @@
 #include "base/byte_reader.h"
 #include "base/byte_writer.h"
 #include "base/files.h"
-#include "gateway/files/transfers.h"
+#include "gateway/files/exchange.h"
 #include "gateway/server_files.h"
 #include "model/operator.h"
 #include "model/options.h"

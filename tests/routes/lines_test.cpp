@@ -10,7 +10,7 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/files/transfers.h"
+#include "gateway/files/exchange.h"
 #include "gateway/login.h"
 #include "integration/clients/server.h"
 #include "model/line_names.h"
