@@ -101,6 +101,21 @@ void Retry() {
     gAttempt = Attempt{gGatewayIdentity, listener, true};
 }
 
+void ReconnectLater() {
+    gRetryWaitStart = gLostAt = GetTickCount();
+    ShowLinkLoss(kLoggedOff);
+}
+
+// The link has closed, for whatever reason but a log-out.
+void HandleLinkLoss() {
+    PostIncomingMessage(kLoggedOff, kTransientMessage);
+    if (gAttempt) {
+        Fail(LoginOutcome::Failed, Translate("The server has closed the connection."));
+    } else if (gGatewayLoggedIn && AbandonGatewayLogin()) {
+        ReconnectLater();
+    }
+}
+
 }  // namespace
 
 void BeginLogin(const GatewayIdentity& identity, LoginListener listener) {
@@ -132,27 +147,23 @@ void HandleLoginAnswer(std::string_view packet) {
     attempt.listener(LoginOutcome::Accepted, "");
 }
 
-void ReconnectLater() {
-    gRetryWaitStart = gLostAt = GetTickCount();
-    ShowLinkLoss(kLoggedOff);
-}
-
-void StopReconnecting() {
-    gRetryWaitStart.reset();
-    CancelLogin();
-    ClearLinkLoss();
-}
-
-void HandleLinkLoss() {
-    PostIncomingMessage(kLoggedOff, kTransientMessage);
-    if (gAttempt) {
-        Fail(LoginOutcome::Failed, Translate("The server has closed the connection."));
-    } else if (gGatewayLoggedIn && AbandonGatewayLogin()) {
-        ReconnectLater();
+bool LogoutFromGateway() {
+    if (IsWorkPaused()) {
+        gRetryWaitStart.reset();
+        CancelLogin();
+        ClearLinkLoss();
     }
+    const bool loggedOut = EndWork();
+    if (!loggedOut && !gGatewayLoggedIn) ReconnectLater();
+    return loggedOut;
 }
 
-void ConnectingTick() {
+void HandleGatewayEvent(int event) {
+    if (!HandleLinkEvent(event)) HandleLinkLoss();
+}
+
+void GatewayTick() {
+    if (!LinkTick()) HandleLinkLoss();
     const bool retryDue = gRetryWaitStart && GetTickCount() - *gRetryWaitStart >= kRetryMs;
     if (retryDue && !gAttempt && !gLoginDialog && gAutoReconnect == kOptionOn && gManualConnection != kOptionOn)
         Retry();

@@ -4,10 +4,8 @@
 #include <map>
 #include <utility>
 
-#include "gateway/files/history_fetch.h"
-#include "gateway/files/transfers.h"
 #include "gateway/packets.h"
-#include "gateway/session.h"
+#include "gateway/protocol.h"
 #include "mapengine/map_file.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
@@ -30,7 +28,6 @@ struct Link {
 
 std::map<PacketType, GatewayPacketHandler> gHandlers;
 Link gLink;
-bool gReceiving = false;  // a handler may open a dialog, whose loop runs the tick again
 
 // False when nothing more has come.
 bool ReadSocket() {
@@ -64,6 +61,21 @@ bool HandlePackets() {
         }
     }
     return true;
+}
+
+// False when the link has ended.
+bool ReceivePackets() {
+    if (gHandlingPackets || gGatewaySocket == INVALID_SOCKET) return true;
+    gHandlingPackets = true;
+    const bool open = HandlePackets();
+    gHandlingPackets = false;
+    if (open) {
+        FlushGatewaySocket();  // with the requests for the next files
+    } else {
+        FreeSocketQueue(gGatewaySocket);  // or closing would wait for a peer that is gone
+        CloseGatewayLink();
+    }
+    return open;
 }
 
 // Nothing that is broadcast to this port has a meaning here, but unread it would pile up.
@@ -102,46 +114,22 @@ bool SendPacket(std::string_view packet) {
     return true;
 }
 
-void ReceiveGatewayPackets() {
-    if (gReceiving || gGatewaySocket == INVALID_SOCKET) return;
-    gReceiving = true;
-    const bool open = HandlePackets();
-    gReceiving = false;
-    if (open) {
-        FlushGatewaySocket();  // with the requests for the next files
-    } else {
-        FreeSocketQueue(gGatewaySocket);  // or closing would wait for a peer that is gone
-        CloseGatewayLink();
-        HandleLinkLoss();
-    }
-}
-
 void FlushGatewaySocket() {
     if (!FlushSocketQueue(gGatewaySocket).empty()) gLink.closed = true;
 }
 
-void HandleGatewayEvent(int event) {
-    if (event == FD_WRITE) return FlushGatewaySocket();
+bool HandleLinkEvent(int event) {
+    if (event == FD_WRITE) FlushGatewaySocket();
     if (event == FD_CLOSE) gLink.closed = true;
-    ReceiveGatewayPackets();
+    return event == FD_WRITE || ReceivePackets();
 }
 
-void GatewayTick() {
+bool LinkTick() {
     gLink.receiveMs = 0;
-    ReceiveGatewayPackets();
+    const bool open = ReceivePackets();
     if (GetTickCount() - gLink.lastSent >= kKeepAliveMs) SendPacket(Packet(PacketType::KeepAlive));
-    ConnectingTick();
     DropBroadcasts();
-}
-
-void GatewayFilesTick() {
-    // While a handler holds up the reading, nothing can be said to be overdue.
-    if (!gReceiving) {
-        FetchTick();
-        HistoryTick();
-        CheckUploadAnswer();
-    }
-    UploadTick();
+    return open;
 }
 
 void SendToGateway(std::string_view bytes) {

@@ -1,4 +1,4 @@
-// The TCP link to the gateway server: what the main window and the socket layer call.
+// The TCP link to the gateway server. It says when it has ended; gateway/connecting.cpp acts on that.
 #pragma once
 
 #include <string_view>
@@ -8,16 +8,20 @@
 // INVALID_SOCKET while closed.
 inline SOCKET gGatewaySocket = INVALID_SOCKET;
 inline SOCKET gBroadcastSocket = INVALID_SOCKET;
+inline bool gHandlingPackets = false;  // a handler may open a dialog, whose loop runs the tick again
 
-// The gateway's share of the 50 ms tick: reading, keep-alive and reconnection; then time-outs of files, and uploads.
-void GatewayTick();
-void GatewayFilesTick();
+// Makes a connected socket the gateway link.
+void OpenGatewayLink(SOCKET socket);
+// Closes it; what was received and not yet handled is dropped.
+void CloseGatewayLink();
 
-// What the system says of its socket. When the peer has closed it, or sending failed, the log-in ends once the packets
-// received before are handled.
-void HandleGatewayEvent(int event);
+// Reading, and the keep-alive. These hand each whole packet to its handler, and return false when the link has ended:
+// the peer has closed it, or sending failed, and the packets received before are handled.
+[[nodiscard]] bool LinkTick();
+[[nodiscard]] bool HandleLinkEvent(int event);
 
-// Reads what waits on the gateway socket and hands each whole packet to its handler.
-void ReceiveGatewayPackets();
-
+// Queues a whole packet. False when the link is down.
+bool SendPacket(std::string_view packet);
+// Sends as much as the socket takes now.
+void FlushGatewaySocket();
 void SendToGateway(std::string_view bytes);

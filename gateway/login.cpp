@@ -11,7 +11,6 @@
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/kept_work.h"
-#include "gateway/link.h"
 #include "gateway/link_loss.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
@@ -24,7 +23,6 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "platform/socket_queue.h"
@@ -33,7 +31,6 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
-#include "shell/startup/message_loop.h"
 #include "shell/ui/long_work.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
@@ -41,8 +38,6 @@
 #include "shell/view/operator_notes.h"
 
 namespace {
-
-constexpr DWORD kLongestWaitMs = 60000;
 
 // By their bit in the log-in answer.
 bool* const kSwitches[] = {
@@ -191,28 +186,6 @@ void ShowLoginInMenu() {
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
 }
 
-void ServeMessagesWhile(const std::function<bool()>& busy) {
-    ShowWaitCursor();
-    const bool wasDisabled = EnableWindow(gMainWindow, false);
-    DWORD start = GetTickCount();
-    const auto isBusy = [&] {
-        const DWORD asked = GetTickCount();
-        const bool still = busy();
-        start += GetTickCount() - asked;  // the operator may have had a question to answer
-        return still;
-    };
-    while (GetTickCount() - start < kLongestWaitMs && isBusy()) {
-        MSG message;
-        if (!GetMessage(&message)) {
-            PostQuitMessage(static_cast<int>(message.wParam));
-            break;
-        }
-        HandleMessage(message);
-    }
-    if (!wasDisabled) EnableWindow(gMainWindow, true);  // a dialog that has closed meanwhile has freed it
-    HideWaitCursor();
-}
-
 void ReleaseBlockedLines() {
     SendGatewayTextMessage(kEveryStation, kExclusiveTracksKind, "");
 }
@@ -252,6 +225,16 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     SendGatewayCommand("Client,LogInInfo," + LogEntry());
 }
 
+void GatewayFilesTick() {
+    // While a handler holds up the reading, nothing can be said to be overdue.
+    if (!gHandlingPackets) {
+        FetchTick();
+        HistoryTick();
+        CheckUploadAnswer();
+    }
+    UploadTick();
+}
+
 void LoginTick() {
     if (!gGatewayLoggedIn || gLoggingOut) return;
     ExchangeTick();
@@ -274,20 +257,17 @@ void SaveWorkOnServer() {
     SaveChangedFilesOnServer();
 }
 
-bool LogoutFromGateway() {
+bool EndWork() {
     if (gLoggingOut || (!gGatewayLoggedIn && !IsWorkPaused())) return true;
     gLoggingOut = true;
     if (gGatewayLoggedIn && !SendWork()) {
         gLoggingOut = false;
-        if (!gGatewayLoggedIn) ReconnectLater();
         return false;
     }
     if (gGatewayLoggedIn) {
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
         EndGatewayLogin();
-    } else {  // the link was lost, now or earlier
-        StopReconnecting();
     }
     if (const std::string text = UnfinishedWorkText(); !text.empty())
         MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);

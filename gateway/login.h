@@ -29,5 +29,9 @@ inline int gStartupLogin = 0;  // 1 until the log-in dialog of the start has ope
 // Also runs before the program quits. Does nothing while nobody is logged in. False when he would rather stay.
 bool LogoutFromGateway();
 
+// The gateway's share of the 50 ms tick: reading, keep-alive and reconnection; then time-outs of files, and uploads.
+void GatewayTick();
+void GatewayFilesTick();
+void HandleGatewayEvent(int event);  // what the system says of its socket
 // Saves changed options, and after the log-in's files offers those that were left unsent. It may ask the operator.
 void LoginTick();

@@ -2,7 +2,7 @@
 #include "gateway/services.h"
 
 #include "base/scan.h"
-#include "gateway/session.h"
+#include "gateway/link.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 

@@ -5,20 +5,9 @@
 #include <string>
 #include <string_view>
 
+#include "gateway/link.h"
 #include "gateway/login.h"
 #include "gateway/protocol.h"
-#include "platform/socket.h"
-
-// link.cpp
-
-// Makes a connected socket the gateway link.
-void OpenGatewayLink(SOCKET socket);
-// Closes it; what was received and not yet handled is dropped.
-void CloseGatewayLink();
-// Queues a whole packet. False when the link is down.
-bool SendPacket(std::string_view packet);
-// Sends as much as the socket takes now.
-void FlushGatewaySocket();
 
 // connecting.cpp
 
@@ -33,12 +22,6 @@ void BeginLogin(const GatewayIdentity& identity, LoginListener listener);
 // Gives that up; the listener is not told.
 void CancelLogin();
 void HandleLoginAnswer(std::string_view packet);
-// The link has closed, for whatever reason but a log-out.
-void HandleLinkLoss();
-// Tells the operator, and logs in again by itself.
-void ReconnectLater();
-void StopReconnecting();
-void ConnectingTick();
 
 // login.cpp
 
@@ -53,10 +36,10 @@ struct LoginAnswer {
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic);
 // Ends a log-in whose link is gone. False when the operator was logging out anyway.
 bool AbandonGatewayLogin();
+// Logs out, or ends the work that a lost link has paused. False when the operator would rather stay.
+bool EndWork();
 // The menu's "Save changes on the server".
 void SaveWorkOnServer();
-// Holds up whoever asks, but not the program; a minute at most.
-void ServeMessagesWhile(const std::function<bool()>& busy);
 
 // kept_work.cpp
 

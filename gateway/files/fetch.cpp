@@ -13,7 +13,7 @@
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
-#include "gateway/session.h"
+#include "gateway/link.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/organisation.h"
@@ -21,6 +21,7 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
-#include "gateway/session.h"
+#include "gateway/link.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"

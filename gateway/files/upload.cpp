@@ -10,7 +10,6 @@
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/link.h"
-#include "gateway/session.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
 #include "platform/file.h"

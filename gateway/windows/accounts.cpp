@@ -26,6 +26,7 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

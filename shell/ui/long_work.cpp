@@ -1,7 +1,9 @@
 // The turns that long work gives to the message loop, and the pointer that stands for it.
 #include "shell/ui/long_work.h"
 
+#include "platform/clock.h"
 #include "platform/window.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/message_loop.h"
 
 namespace {
@@ -41,4 +43,27 @@ void ShowWaitCursor() {
 void HideWaitCursor() {
     SetCursor(gCursorBeforeWait ? gCursorBeforeWait : LoadCursor(IDC_ARROW));
     gCursorBeforeWait = nullptr;
+}
+
+void ServeMessagesWhile(const std::function<bool()>& busy) {
+    constexpr DWORD kLongestWaitMs = 60000;
+    ShowWaitCursor();
+    const bool wasDisabled = EnableWindow(gMainWindow, false);
+    DWORD start = GetTickCount();
+    const auto isBusy = [&] {
+        const DWORD asked = GetTickCount();
+        const bool still = busy();
+        start += GetTickCount() - asked;  // the operator may have had a question to answer
+        return still;
+    };
+    while (GetTickCount() - start < kLongestWaitMs && isBusy()) {
+        MSG message;
+        if (!GetMessage(&message)) {
+            PostQuitMessage(static_cast<int>(message.wParam));
+            break;
+        }
+        HandleMessage(message);
+    }
+    if (!wasDisabled) EnableWindow(gMainWindow, true);  // a dialog that has closed meanwhile has freed it
+    HideWaitCursor();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 
 #include "platform/types.h"
 
@@ -25,3 +26,6 @@ private:
 // For work that does not make way.
 void ShowWaitCursor();
 void HideWaitCursor();
+
+// Holds up whoever asks, but not the program; a minute at most.
+void ServeMessagesWhile(const std::function<bool()>& busy);

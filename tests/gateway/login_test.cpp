@@ -158,7 +158,7 @@ TEST(GatewayLogin, EveryByteMayArriveAlone) {
     ASSERT_TRUE(TickUntil([] { return gGatewayLoggedIn; }));
     for (int i = 0; i < 100000 && !IsLoginComplete(); ++i) {
         program.server.Serve(GetTickCount());
-        ReceiveGatewayPackets();
+        HandleGatewayEvent(FD_READ);
     }
     RunTicks();
     ExpectLoggedIn();

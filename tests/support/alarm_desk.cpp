@@ -8,7 +8,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/link.h"
+#include "gateway/login.h"
 #include "gateway/packets.h"
 #include "model/login_state.h"
 #include "model/operator.h"

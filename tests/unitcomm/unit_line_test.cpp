@@ -3,7 +3,7 @@
 #include <sys/stat.h>
 
 #include "alerts/events/popups.h"
-#include "gateway/link.h"
+#include "gateway/login.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "platform/file.h"
