@@ -136,13 +136,14 @@ void AddUnsent(const Names& names) {
 }
 
 void RemoveUnsent(const Names& names) {
+    UnsentList list = ReadList();
+    Remove(list.names, names);
+    // The copies go last: without them, a file that is still listed would seem to be changed at another station too.
+    if (!WriteList(list) && FileExists(kListFile)) return;
     for (const std::string& name : names) {
         DeleteFile(kSentFolder + name);
         if (!StaysBetweenLogins(name)) DeleteFile(kBeforeFolder + name);
     }
-    UnsentList list = ReadList();
-    Remove(list.names, names);
-    WriteList(list);
 }
 
 void NoteServerCopy(const std::string& name, const std::string& content) {

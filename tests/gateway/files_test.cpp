@@ -682,6 +682,16 @@ TEST(ServerFiles, OnAFullDiskTheNextOperatorFindsWhatTheLastHasNotSent) {
     EXPECT_EQ(ReadWholeFile("buslines.lin.unsent"), "unsent");
 }
 
+TEST(ServerFiles, OnAFullDiskWhatTheServerHasDoesNotPassForAChange) {
+    LoggedInProgram program;
+    for (const char* name : {"switches", "OrganizationTlbs"}) Change(name, "1,sent\r\n");
+    CreateDirectory("unsent.txt.new~");  // no new list fits beside the old one
+    SaveChangedFilesOnServer();
+    ASSERT_TRUE(TickUntil(UploadsDone));
+    ASSERT_EQ(ReadWholeFile(program.ServerFile("switches")), "1,sent\r\n");
+    EXPECT_EQ(ReadWholeFile("unsent/switches"), "1,sent\r\n") << "another station's change would be disputed";
+}
+
 TEST(ServerFiles, OnAFullDiskTheOperatorLearnsThatInputsRaiseNoAlarm) {
     ProgramWithServer program;
     ReplaceFile(program.ServerFile("switches"), "$Panic\r\n");
