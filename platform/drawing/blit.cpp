@@ -222,3 +222,13 @@ bool DrawMask(HDC handle, int x, int y, HBITMAP maskHandle, COLORREF color) {
     PaintCoverage(*dc, dc->ToPixel(x, y), ink, PixelOf(color));
     return true;
 }
+
+bool TintRect(HDC handle, const RECT& rect, COLORREF color, uint8_t opacity) {
+    Dc* dc = FindDc(handle);
+    if (!dc) return false;
+    const QRect area = dc->ToPixels(rect);
+    Coverage row(area.width(), 1);
+    std::ranges::fill(row.values, opacity);
+    for (int y = area.top(); y <= area.bottom(); ++y) PaintCoverage(*dc, {area.left(), y}, row, PixelOf(color));
+    return true;
+}

@@ -197,16 +197,6 @@ bool FillSolidRect(HDC handle, const RECT& rect, COLORREF color) {
     return dc != nullptr;
 }
 
-bool TintRect(HDC handle, const RECT& rect, COLORREF color, uint8_t opacity) {
-    Dc* dc = FindDc(handle);
-    if (!dc) return false;
-    const QRect area = dc->ToPixels(rect);
-    Coverage row(area.width(), 1);
-    std::ranges::fill(row.values, opacity);
-    for (int y = area.top(); y <= area.bottom(); ++y) PaintCoverage(*dc, {area.left(), y}, row, PixelOf(color));
-    return true;
-}
-
 bool FrameRect(HDC handle, const RECT* rect, HBRUSH brushHandle) {
     Dc* dc = FindDc(handle);
     const auto brush = FindAs<Brush>(brushHandle);
