@@ -5,8 +5,11 @@
 
 #include "base/geo/projection.h"
 #include "base/scan.h"
+#include "mapobjects/register.h"
 #include "model/language.h"
+#include "model/steps.h"
 #include "platform/dialog.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 
 namespace {
@@ -31,6 +34,10 @@ bool Execute(const std::string& topic, const std::vector<std::string>& commands)
     return done;
 }
 
+bool ExecuteInDatabase(const ObjectTable& table, const std::vector<std::string>& commands) {
+    return Execute(table.server, commands);
+}
+
 std::string AskAccess(const ObjectTable& table, const std::string& sql) {
     const HCONV conversation = DdeConnect(gDdeInstance, kAccessService, Format("%s;SQL %s;", table.server, sql));
     std::string answer = DdeRequest(conversation, "Data").value_or("");
@@ -45,6 +52,17 @@ std::string Doubled(const std::string& text, char quote) {
     std::string result;
     for (const char c : text) result.append(c == quote ? 2 : 1, c);
     return result;
+}
+
+std::string SelectObjectCommand(const ObjectTable& table) {
+    return Format("[SelectObject %d, \"%s\", %d]", 2, table.table, 0);
+}
+
+// Brings the table's window to the front, with the table in it.
+void SelectTableInAccess(ObjectTable table) {
+    if (IsIconic(table.window)) ShowWindow(table.window, SW_RESTORE);
+    BringWindowToTop(table.window);
+    if (table.IsAccess()) ExecuteInDatabase(table, {SelectObjectCommand(table)});
 }
 
 }  // namespace
@@ -75,10 +93,6 @@ bool ExecuteInTable(const ObjectTable& table, const std::vector<std::string>& co
     return Execute(Format("%s;TABLE %s", table.server, table.table), commands);
 }
 
-bool ExecuteInDatabase(const ObjectTable& table, const std::vector<std::string>& commands) {
-    return Execute(table.server, commands);
-}
-
 bool ChangeInAccess(const ObjectTable& table, const std::vector<std::string>& commands) {
     if (!ExecuteInTable(table, commands)) return false;
     ExecuteInDatabase(table, {"[ShowUpdates]"});
@@ -88,10 +102,6 @@ bool ChangeInAccess(const ObjectTable& table, const std::vector<std::string>& co
 std::vector<std::string> MarkCommands(const ObjectTable& table, const std::string& condition) {
     return {BareRunSql(Format("UPDATE %s SET mark = 'no'", table.table)),
             BareRunSql(Format("UPDATE %s SET mark = 'yes' WHERE %s", table.table, condition))};
-}
-
-std::string SelectObjectCommand(const ObjectTable& table) {
-    return Format("[SelectObject %d, \"%s\", %d]", 2, table.table, 0);
 }
 
 bool LocateInTable(ObjectTableList& list, const ObjectTable& table, const std::string& condition,
@@ -138,4 +148,16 @@ std::vector<std::string> AskNames(ObjectTableList& list, const ObjectTable& tabl
     std::vector<std::string> names = SplitFields(AskTable(list, table, sql, request), ';');
     std::erase(names, "");
     return names;
+}
+
+void RegisterObjectTables() {
+    for (ObjectTableList* list : {&gIconTables, &gShapeTables}) {
+        SetCommandBlock(list->firstCommand, [list](int number) {
+            const auto table = std::ranges::find(list->tables, list->firstCommand + number, &ObjectTable::command);
+            if (table != list->tables.end()) SelectTableInAccess(*table);
+        });
+    }
+    SetStep(ViewStep::ForgetShapeAnswers, [] {
+        for (ObjectTable& table : gShapeTables.tables) table.viewAnswer.reset();
+    });
 }

@@ -20,12 +20,10 @@ int32_t IntegerIn(const AnswerRow& row, size_t field);
 
 // For MS Access: the commands, up to the first that fails. A change is shown afterwards.
 bool ExecuteInTable(const ObjectTable& table, const std::vector<std::string>& commands);
-bool ExecuteInDatabase(const ObjectTable& table, const std::vector<std::string>& commands);
 bool ChangeInAccess(const ObjectTable& table, const std::vector<std::string>& commands);
 
 // Marks the rows that meet the condition, and no others.
 std::vector<std::string> MarkCommands(const ObjectTable& table, const std::string& condition);
-std::string SelectObjectCommand(const ObjectTable& table);
 
 // Shows the operator the row that meets the condition or, at a server, the command. He is told when that fails.
 bool LocateInTable(ObjectTableList& list, const ObjectTable& table, const std::string& condition,

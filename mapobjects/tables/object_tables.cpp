@@ -6,9 +6,6 @@
 
 #include "base/text.h"
 #include "mapobjects/objects/document_name.h"
-#include "mapobjects/register.h"
-#include "mapobjects/tables/conversation.h"
-#include "model/steps.h"
 #include "platform/menu.h"
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
@@ -143,24 +140,6 @@ void ToggleTableShown(ObjectTable& table) {
     table.shown = !table.shown;
     CheckCommand(table.command, table.shown);
     RedrawMap();
-}
-
-void SelectTableInAccess(ObjectTable table) {
-    if (IsIconic(table.window)) ShowWindow(table.window, SW_RESTORE);
-    BringWindowToTop(table.window);
-    if (table.IsAccess()) ExecuteInDatabase(table, {SelectObjectCommand(table)});
-}
-
-void RegisterObjectTables() {
-    for (ObjectTableList* list : {&gIconTables, &gShapeTables}) {
-        SetCommandBlock(list->firstCommand, [list](int number) {
-            const auto table = std::ranges::find(list->tables, list->firstCommand + number, &ObjectTable::command);
-            if (table != list->tables.end()) SelectTableInAccess(*table);
-        });
-    }
-    SetStep(ViewStep::ForgetShapeAnswers, [] {
-        for (ObjectTable& table : gShapeTables.tables) table.viewAnswer.reset();
-    });
 }
 
 void RemoveObjectTables() {

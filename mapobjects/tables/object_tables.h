@@ -54,6 +54,3 @@ void MinimizeIconTableWindows();
 void MinimizeShapeTableWindows();
 
 void ToggleTableShown(ObjectTable& table);
-
-// Brings the table's window to the front, with the table in it.
-void SelectTableInAccess(ObjectTable table);
