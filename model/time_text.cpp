@@ -50,6 +50,10 @@ std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix) {
     return text + (ZoneOffsetAt(time) == 0 ? ";GMT" : ";");
 }
 
+std::string EventTimeText(uint32_t time) {
+    return FormatDate(time) + "   " + FormatTimeOfDay(time);
+}
+
 std::string LogTimeStamp() {
     const std::tm now = ClockParts(int64_t{CurrentUnixTime()} + LocalZoneOffset());
     return Format("%02d-%02d-%02d %02d:%02d:%02d", now.tm_mday, now.tm_mon + 1, now.tm_year % 100, now.tm_hour,

@@ -1,9 +1,9 @@
 // The times of reports that name none, or an impossible one.
-#include "model/formats.h"
+#include "model/report_time.h"
 
 #include <algorithm>
 
-#include "model/report_time.h"
+#include "model/formats.h"
 #include "platform/clock.h"
 
 uint32_t LatestReportTime() {
@@ -12,8 +12,4 @@ uint32_t LatestReportTime() {
 
 uint32_t TimeOrNow(uint32_t reported) {
     return reported != 0 && IsReportTime(reported) ? reported : CurrentUnixTime();
-}
-
-std::string EventTimeText(uint32_t time) {
-    return FormatDate(time) + "   " + FormatTimeOfDay(time);
 }
