@@ -15,8 +15,8 @@ void OpenGatewayLink(SOCKET socket);
 // Closes it; what was received and not yet handled is dropped.
 void CloseGatewayLink();
 
-// Reading, and the keep-alive. These hand each whole packet to its handler, and return false when the link has ended:
-// the peer has closed it, or sending failed, and the packets received before are handled.
+// LinkTick reads, and keeps the link alive; HandleLinkEvent takes what the system says of the socket. Both hand each
+// whole packet to its handler, and return false when the link has ended and what came before that is handled.
 [[nodiscard]] bool LinkTick();
 [[nodiscard]] bool HandleLinkEvent(int event);
 

@@ -1,4 +1,4 @@
-// What a change of a server file begins: the file is marked, sent as it needs to be, and else asked about.
+// What follows a change of a server file: it is marked, and sent at once or when the operator agrees.
 #include <algorithm>
 #include <functional>
 #include <optional>

@@ -1,4 +1,4 @@
-// The rows of the server's files, and the readers that belong to the gateway itself.
+// The rows of the server's files, and what can be asked of them.
 #include "gateway/files/server_file_table.h"
 
 #include <algorithm>

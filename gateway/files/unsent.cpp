@@ -138,7 +138,7 @@ void AddUnsent(const Names& names) {
 void RemoveUnsent(const Names& names) {
     UnsentList list = ReadList();
     Remove(list.names, names);
-    // The copies go last: without them, a file that is still listed would seem to be changed at another station too.
+    // The copies are deleted last: without them, a file that is still listed would seem changed at another station too.
     if (!WriteList(list) && FileExists(kListFile)) return;
     for (const std::string& name : names) {
         DeleteFile(kSentFolder + name);

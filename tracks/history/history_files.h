@@ -31,7 +31,7 @@ bool SortHistoryQuietly(const std::string& fileName);
 // this unless the track is a live one that is still active.
 void CloseTrackHistory(int track);
 
-// A fix that has come late stands at the end of its file until this is sorted. UINT32_MAX when there is none.
+// The time of the earliest fix that has come late and still stands behind later ones; UINT32_MAX when there is none.
 uint32_t EarliestLateFix(const std::string& fileName);
 
 // A vehicle that has got another name takes along all that was recorded of it.

@@ -43,7 +43,7 @@ struct Form {
 constexpr Form kHebrewForm{"LOCATIONS", 0, "dtavp"}, kEnglishForm{"LOCATIONSENG", 0, "tavpd"};
 constexpr Form kSensorForms[] = {
     {"LOCATIONSINFO2", 2, "dtlcsvap"}, {"LOCATIONSINFO4", 4, "tsvap"}, {"LOCATIONSINFO7", 7, "tsvap"}};
-// It draws its rows itself. The columns are those of its print.
+// It draws its rows itself. These columns are only for printing.
 constexpr Form kCoolingForm{"LOCATIONSINFOORVEL", 2, kSensorForms[0].columns, 676};
 
 const Form* gForm = nullptr;  // of the open window
