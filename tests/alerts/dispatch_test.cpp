@@ -244,6 +244,7 @@ TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {
                .U32(kDefaultCentreLon)
                .Text("Yes, soon", 62));
     EXPECT_TRUE(shows("\tAnswered\t[Yes, soon]"));
+    EXPECT_TRUE(Has(ItemTexts(FindDialog("MESSAGEIN"), 221).at(1), "Ticket 42: Yes, soon"));
     EXPECT_EQ(Commands().at(0), Bytes(Head(213).U32(42).U8(3).U8(0)));
     EXPECT_EQ(gTrackActivity[car].CurrentFix().latitude, kDefaultCentreLat);
     Screenshot(window, "tickets");
@@ -308,9 +309,11 @@ TEST_F(Dispatch, ALateAnswerToATicketDoesNotReplaceANewerOne) {
     SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Go", "");
     RunTicks(6);
     const uint32_t now = CurrentUnixTime();
-    for (const auto& [time, answer] : {std::pair(now - 60, "On my way"), {now, "Done"}, {now - 60, "On my way"}})
+    const char* const onDisplay = "!\xEF\xEB";  // of the driver
+    for (const auto& [time, answer] : {std::pair(now - 60, "On my way"), {now, onDisplay}, {now - 60, "On my way"}})
         Report(Head(213).U32(42).U16(0).U32(time).U32(kDefaultCentreLat).U32(kDefaultCentreLon).Text(answer, 62));
-    EXPECT_EQ(gTickets.at(0).answer, "Done");
+    EXPECT_EQ(gTickets.at(0).answer, "\xEB\xEF!");
+    EXPECT_FALSE(FindDialog("MESSAGEIN")) << "it was not the operator who sent the ticket";
 }
 
 TEST_F(Dispatch, ATicketStaysWithItsVehicleThroughARename) {

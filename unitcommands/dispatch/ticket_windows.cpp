@@ -92,6 +92,8 @@ bool SendTypedTicket(HWND window, int track, uint32_t number, const std::string&
         objection = "The vehicle is not active.";
     else if (SendTicketToUnit(gTracks[track].name, number, kUsualDisplayBlock, text + lastLine, "") != kTicketQueued)
         objection = "The text does not fit the 32 lines of a ticket.";
+    else
+        gTickets.back().isOperators = true;
     if (objection) RefuseField(window, kTextField, Translate(objection));
     return !objection;
 }

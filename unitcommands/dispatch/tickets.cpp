@@ -21,6 +21,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
+#include "unitcommands/texts/text_lists.h"
 
 namespace {
 
@@ -84,12 +85,17 @@ void HandleTicketClosureReport(int, const UnitMessageView& report, int track) {
     BroadcastDbMessage(DbLine("$TicketClosure,%s,%lu", gTracks[track].name, number));
 }
 
-void TakeResponse(const UnitMessageView& report, int track, const std::string& answer, const std::string& clientLine) {
+void TakeResponse(const UnitMessageView& report, int track, const std::string& driverText,
+                  const std::string& clientLine) {
     constexpr size_t kEchoed = 16;
     SendToUnit(track, report.bytes(0, kEchoed));
     const uint32_t time = report.u32(kFix);
+    const std::string answer = ConvertToDisplayOrder(driverText);
     if (Ticket* ticket = FindTicket(track, report.u32(kNumber))) {
-        if (time == 0 || time >= ticket->answeredAt) ticket->answer = answer;
+        const bool isNew = (time == 0 || time >= ticket->answeredAt) && answer != ticket->answer;
+        if (isNew) ticket->answer = answer;
+        if (isNew && ticket->isOperators)
+            TakeDriverText(track, time, Format(Translate("Ticket %lu: %s"), ticket->number, answer));
         ticket->answeredAt = std::max(ticket->answeredAt, time);
         SetState(ticket, ticket->state == Ticket::Acknowledged ? Ticket::Answered : ticket->state);
     }

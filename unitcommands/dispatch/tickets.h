@@ -28,7 +28,8 @@ struct Ticket {
     State state = Sent;
     bool followsCancelled = false;  // a cancelled ticket had its number, and may be confirmed as closed only now
     std::string answer = {};
-    uint32_t answeredAt = 0;  // by the unit's clock
+    uint32_t answeredAt = 0;   // by the unit's clock
+    bool isOperators = false;  // he reads the answer; one for a ticket of a database client is for that client
 };
 
 // Those sent in this log-in, oldest first. The oldest make room once there are a thousand.

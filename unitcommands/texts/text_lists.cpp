@@ -2,12 +2,18 @@
 // applications in the units.
 #include "unitcommands/texts/text_lists.h"
 
+#include "alerts/events/popups.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "model/formats.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/sound.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/operator_notes.h"
@@ -87,6 +93,24 @@ bool TakeLine(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
 std::string TodaysMessagesFile() {
     const std::tm today = ShownTime(CurrentUnixTime());
     return Format("in%02d%02d%02d.txt", today.tm_mday, today.tm_mon + 1, today.tm_year % 100);
+}
+
+// It must not silence an alarm.
+void SoundDriverText(int beeps) {
+    if (!gSoundOn) return;
+    sndPlaySound("message.wav", SND_ASYNC | SND_NOSTOP);
+    while (beeps-- > 0) MessageBeep();
+}
+
+void TakeDriverText(int track, uint32_t time, const std::string& text) {
+    const std::string name = gTracks[track].name, sent = "->" + EventTimeText(TimeOrNow(time));
+    // In a line that runs from the left, the date would else be drawn as a part of a Hebrew name. A Hebrew text has a
+    // column that runs from the right, or "2 light, 1 severe" would read "light, 1 severe 2".
+    const char* nameEnd = !gHebrew && HasHebrewLetter(name) ? "\xFD" : "";
+    const char* textStart = HasHebrewLetter(text) ? "\t\t\xFE" : gHebrew ? "\t\t" : "  ";
+    SoundDriverText(2);
+    if (gShowIncomingMessages && !gHidePopups) ShowUnitMessagePopup(track, name + nameEnd + sent + textStart + text);
+    AppendTextLine(TodaysMessagesFile(), name + sent + "  " + text);
 }
 
 void RegisterTextListWindows() {

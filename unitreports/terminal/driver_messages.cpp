@@ -1,7 +1,6 @@
 // The texts that drivers send from their terminals: for the operator to read, or of a kind that asks for more.
 #include <utility>
 
-#include "alerts/events/popups.h"
 #include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
 #include "alerts/regions/sets.h"
@@ -13,13 +12,11 @@
 #include "integration/plugins/host.h"
 #include "mapobjects/objects/client_objects.h"
 #include "model/formats.h"
-#include "model/language.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "platform/sound.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
@@ -46,7 +43,6 @@ enum DriverMessageKind : uint8_t {
 constexpr size_t kFreeTextLength = 84;
 constexpr size_t kNumber = 64;  // of the vehicle, customer or terminal that the text names
 constexpr char kWithoutHeading = 'M';
-constexpr char kLeftToRightMark[] = "\xFD";
 constexpr char kInputNotice[] = "6 Input events";  // no driver types this: some units send it by themselves
 
 // 11 kind; 12 text[40]; 52 time, 0 without a position; 56 latitude; 60 longitude; 68 f64 value; 76 f64 speed.
@@ -61,13 +57,6 @@ DriverMessage DecodeDriverMessage(const UnitMessageView& report, int track) {
             .speed = ReportedReal(report, 76)};
 }
 
-// It must not silence an alarm.
-void SoundMessage(int beeps) {
-    if (!gSoundOn) return;
-    sndPlaySound("message.wav", SND_ASYNC | SND_NOSTOP);
-    while (beeps-- > 0) MessageBeep();
-}
-
 bool GiveToMessagesPlugin(const DriverMessage& message) {
     const PluginRecord* plugin = FindPlugin("MessagesDll");
     if (!plugin || !plugin->deliverMessage) return false;
@@ -78,20 +67,8 @@ bool GiveToMessagesPlugin(const DriverMessage& message) {
                                   activity.driverName, activity.driverMessageCount, ConvertToDisplayOrder(message.text),
                                   message.code, activity.routeName)
                                .c_str());
-    SoundMessage(0);
+    SoundDriverText(0);
     return true;
-}
-
-void ShowAndKeep(const DriverMessage& message) {
-    const std::string name = gTracks[message.track].name, text = ConvertToDisplayOrder(message.text),
-                      sent = "->" + EventTimeText(TimeOrNow(message.time));
-    // In a line that runs from the left, the date would else be drawn as a part of a Hebrew name. A Hebrew text has a
-    // column that runs from the right, or "2 light, 1 severe" would read "light, 1 severe 2".
-    const char* nameEnd = !gHebrew && HasHebrewLetter(name) ? kLeftToRightMark : "";
-    const char* textStart = HasHebrewLetter(text) ? "\t\t\xFE" : gHebrew ? "\t\t" : "  ";
-    if (gShowIncomingMessages && !gHidePopups)
-        ShowUnitMessagePopup(message.track, name + nameEnd + sent + textStart + text);
-    AppendTextLine(TodaysMessagesFile(), name + sent + "  " + text);
 }
 
 constexpr double kRequestedRadius = 250;  // metres
@@ -213,10 +190,9 @@ void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
     // An organisation with a message service of its own knows no further kinds.
     const uint8_t kind = gOrgMessagingMode ? 0 : message.code;
     if (kind == kAirTimeNotice) return NoteAirTime(message);
-    SoundMessage(2);
     if (kind == kCustomerCheck || kind == kTerminalCheck) CheckDriversPlace(message, number);
     if (kind == kArrival) SelectCustomer(message, std::to_string(number));
-    ShowAndKeep(message);
+    TakeDriverText(message.track, message.time, ConvertToDisplayOrder(message.text));
     if (!gOrgMessagingMode) RelayFreeTextToClients(report, track);
     if (message.time != 0) {
         NoteUnitHeard(track);
