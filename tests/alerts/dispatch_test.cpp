@@ -160,6 +160,17 @@ TEST_F(Dispatch, AClickInTheLockListThatChoosesNoneLeavesNoVehicleToRelease) {
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, 2159)));
 }
 
+TEST_F(Dispatch, TheOpenLockListForgetsTheVehicleWhenAnotherIsChosen) {
+    for (const char* name : {"Car1", "Car2"}) gTrackActivity[Live(name)].regionLock = true;
+    RunTrackCommand(1140);
+    const HWND window = FindDialog("LOCKLIST");
+    ChooseRow(window, kList, 0);
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, 2159)));
+    SelectTrackInList(Live("Car2"));
+    RunTrackCommand(1140);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, 2159))) << "it would release Car1";
+}
+
 TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     gShowIncomingMessages = kOptionOff;
     program.Vehicle("Car1").silent = true;

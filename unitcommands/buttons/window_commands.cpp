@@ -94,7 +94,10 @@ void OpenLockList(int track) {
     constexpr int kCaption = 1274, kNameField = 319, kTimeField = 215, kPlaceField = 220;
     const HWND window = Open("LOCKLIST", Single);
     SetWindowText(window, LoadResString(kCaption));
-    if (track < 0 || gTrackActivity[track].regionLock) return;
+    if (track < 0) return;
+    // An open one may still name another vehicle, which would be released.
+    for (const int field : {kNameField, kTimeField, kPlaceField}) SetDlgItemText(window, field, "");
+    if (gTrackActivity[track].regionLock) return;
     const uint32_t now = CurrentUnixTime();
     const std::tm time = ShownTime(now);
     SetDlgItemText(window, kNameField, gTracks[track].name);
