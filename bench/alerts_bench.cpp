@@ -3,6 +3,7 @@
 #include <numbers>
 #include <random>
 
+#include "alerts/events/popups.h"
 #include "alerts/regions/crossings.h"
 #include "alerts/regions/regions.h"
 #include "bench/figure.h"
@@ -115,6 +116,19 @@ void MovesOverRegions(benchmark::State& state) {
     AtMost("Longest wait for a moved track, 500 a second, 1,000 regions in view", longest, 50, "ms");
 }
 BENCHMARK(MovesOverRegions)->Iterations(1);
+
+// Each vehicle that moves though it is locked has a window of its own.
+void AlarmWindows(benchmark::State& state) {
+    constexpr int kVehicles = 300;
+    RunningProgram program({.realClock = true});
+    for (int i = 0; i < kVehicles; ++i) AddActiveTrack("Van" + std::to_string(i));
+    for (auto _ : state) {
+        const Stopwatch watch;
+        for (int track = 0; track < kVehicles; ++track) ShowAlertPopup(track, "ALARMWATCH");
+        AtMost("300 alarm windows opened at once", watch.Milliseconds(), 3000, "ms");
+    }
+}
+BENCHMARK(AlarmWindows)->Iterations(1);
 
 void DeletedAlerts(benchmark::State& state) {
     constexpr int kAlerts = 100'000, kList = 402, kDeleteAll = 397;

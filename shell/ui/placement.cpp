@@ -51,6 +51,11 @@ std::vector<RECT> WatchedPlaces() {
     return {{place.x - kReach, place.y - kReach, place.x + kReach, place.y + kReach}};
 }
 
+// Hundreds of vehicles may each have a window, and most of these stand in line.
+void AddOnce(std::vector<int>& places, int place) {
+    if (std::ranges::count(places, place) == 0) places.push_back(place);
+}
+
 int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
     int64_t area = 0;
     for (const RECT& other : others)
@@ -81,9 +86,9 @@ void PlaceOverMap(HWND window, MapPlace place) {
     avoided.insert(avoided.end(), watched.begin(), watched.end());
     for (const RECT& other : avoided) {
         for (const int x : {other.right + kGap, other.left - kGap - width})
-            columns.push_back(std::clamp(x, first.x, last.x));
+            AddOnce(columns, std::clamp(x, first.x, last.x));
         for (const int y : {other.bottom + kGap, other.top - kGap - height})
-            rows.push_back(std::clamp(y, first.y, last.y));
+            AddOnce(rows, std::clamp(y, first.y, last.y));
     }
     const auto cost = [&](POINT at) {
         const RECT rect{at.x, at.y, at.x + width, at.y + height};
