@@ -38,6 +38,12 @@ struct RouteTexts : ReportingUnit {
             }
     }
 
+    UnitMessage Microphone(bool isOn) {
+        UnitMessage event = UnitMessageView(UnitEventReport(kInputsClass, 0, "", fix)).copy();
+        PutField<uint32_t>(event, 13, 1 << 5);
+        PutField<uint32_t>(event, 16, isOn << 5 | 1 << 24);
+        return event;
+    }
     std::string RouteLog() { return ReadWholeFile("Car1.sel").value_or(""); }
     Texts Queued() {
         Texts queued;
@@ -210,9 +216,7 @@ TEST_F(RouteTexts, AnAlertThatIsFinishedDoesNotComeBackWithARepeatedReport) {
     gShowRouteSchedAlerts = 1;
     Send(UnitEventReport(0, kRouteStart, "10521000", fix));
     fix.time += 30;
-    UnitMessage microphone = UnitMessageView(UnitEventReport(kInputsClass, 0, "", fix)).copy();
-    PutField<uint32_t>(microphone, 13, 1 << 5);
-    PutField<uint32_t>(microphone, 16, 1 << 5 | 1 << 24);
+    const UnitMessage microphone = Microphone(true);
     const ByteWriter idling = Report(kEngineType).U32(fix.latitude).U32(fix.longitude).U32(fix.time).U8(0).U8(0).U8(3);
     const auto report = [&] {
         Send(UnitEventReport(0, kRouteLeft, "10521000", fix));
@@ -247,16 +251,22 @@ TEST_F(RouteTexts, EventsThatAreRepeatedOrLateLeaveWhatTheTerminalHasToldSince) 
     EXPECT_FALSE(HasRouteAlert(track, kLeftRouteAlert));
 }
 
+TEST_F(RouteTexts, ALongPressIsAnAlertAlsoWhenItsTwoEventsComeTogether) {
+    gShowRouteSchedAlerts = 1;
+    Send(UnitEventReport(0, kRouteStart, "10521000", fix));
+    Send(Microphone(true));
+    fix.time += 90;
+    Send(Microphone(false));
+    EXPECT_TRUE(HasRouteAlert(track, kMicrophoneAlert));
+}
+
 // He has heard the same microphone, and what he tells of one press may come behind the next.
 TEST_F(RouteTexts, AColleaguesNoticesNeitherBringBackAnAlertNorEndTheNext) {
     gShowRouteSchedAlerts = 1;
     Send(UnitEventReport(0, kRouteStart, "10521000", fix));
     const auto press = [&](bool isOn) {
         ++fix.time;
-        UnitMessage microphone = UnitMessageView(UnitEventReport(kInputsClass, 0, "", fix)).copy();
-        PutField<uint32_t>(microphone, 13, 1 << 5);
-        PutField<uint32_t>(microphone, 16, isOn << 5 | 1 << 24);
-        Send(microphone);
+        Send(Microphone(isOn));
         const Texts rows = ItemTexts(FindDialog("ROUTESCHEDALERT"), 2362);
         return RouteAlertText(kMicrophoneAlert, rows.empty() ? "" : rows[0]);
     };

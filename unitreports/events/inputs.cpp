@@ -5,6 +5,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "integration/clients/reports.h"
+#include "model/formats.h"
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -96,12 +97,12 @@ void SoundIgnition() {
 void FollowRouteAlertInput(int track, bool active, uint32_t time) {
     TrackActivity& activity = gTrackActivity[track];
     if (active && activity.routeActive == 1) {
-        activity.input5Since = CurrentUnixTime();
+        activity.input5Since = TimeOrNow(time);
         const std::string route = ConvertToDisplayOrder(activity.routeName);
         RaiseRouteAlert(track, route, kMicrophoneAlert,
                         Format("%s, %s %s", route, gTracks[track].name, RouteAlertTime(time)));
     } else if (!active && !Bit(activity.inputStates, kRouteAlertInput) &&
-               CurrentUnixTime() - activity.input5Since < kShortPressSeconds) {
+               TimeOrNow(time) - activity.input5Since < kShortPressSeconds) {
         WithdrawRouteAlert(track, kMicrophoneAlert);
     }
 }
