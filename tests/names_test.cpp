@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "alerts/events/unit_events.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -189,6 +190,15 @@ TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakes
     EXPECT_TRUE(HasRecorded("Ambu (2)", 77) && !HasRecorded("Ambu", 77));
     EXPECT_EQ(FindHistoryNote("Ambu", 5).value().text, "Flat tyre");
     EXPECT_FALSE(FindHistoryNote("Car1", 5));
+}
+
+TEST(Names, AnAlarmWithoutAPlaceKeepsItsVehicleWhenOneWithAShorterNameIsRenamed) {
+    for (const std::string vehicle : {"12", "1 2"}) {
+        Fleet fleet({"1", vehicle});
+        AddEventWarning(vehicle, "PANIC", CurrentUnixTime(), {});
+        RenameTrack(Live("1"), "3");
+        EXPECT_TRUE(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).at(0).starts_with(vehicle + '\t'));
+    }
 }
 
 TEST(Names, ARunFindsItsBusInAnotherLetterCaseAndAfterARename) {

@@ -11,12 +11,17 @@
 
 namespace {
 
+// An alarm without a place has the number of the first vehicle, and "Van 2" begins with the name "Van".
+bool IsRowOf(const std::string& name, const std::string& row) {
+    const std::string firstColumn = row.substr(0, row.find('\t'));
+    return row.starts_with(name) && (firstColumn == name || FindVehicle(firstColumn) < 0);
+}
+
 // In a list of vehicles each row has its track's number, and begins with the name.
 bool ListsTracks(HWND list, bool isCombo, int renamed, const std::string& oldName) {
     for (LRESULT row = SendMessage(list, isCombo ? CB_GETCOUNT : LB_GETCOUNT) - 1; row >= 0; --row) {
         const int track = int(SendMessage(list, isCombo ? CB_GETITEMDATA : LB_GETITEMDATA, row));
-        if (!IsTrack(track) ||
-            !GetItemText(list, int(row)).starts_with(track == renamed ? oldName : gTracks[track].name))
+        if (!IsTrack(track) || !IsRowOf(track == renamed ? oldName : gTracks[track].name, GetItemText(list, int(row))))
             return false;
     }
     return true;
