@@ -134,8 +134,9 @@ bool IsWebRequest(std::string_view line) {
     return line.ends_with(" HTTP/1.0") || line.ends_with(" HTTP/1.1");
 }
 
-// The first byte of every "https" connection. The page's server has chosen some of what follows it.
-constexpr char kTlsGreeting = 0x16;
+// A page can have the browser begin with these bytes too: 0x16 opens an "https" connection, and 0 asks a relay for
+// video calls, which may pass the browser on to this port. The page's server has chosen some of what follows them.
+constexpr std::string_view kOtherWebGreetings("\x16\0", 2);
 
 void EndLine(DbClientSlot& client) {
     const std::string bytes = std::exchange(client.line, {});
@@ -172,7 +173,8 @@ void ServeClient(DbClientSlot& client) {
         bytes.resize(kMostBytesPerRead);
         bytes.resize(std::max(ReceiveFromSocket(client.socket, bytes.data(), bytes.size()), 0));
     }
-    if (!client.hadLine && client.line.empty() && bytes.starts_with(kTlsGreeting)) return CloseDbClient(client);
+    if (!client.hadLine && client.line.empty() && bytes.find_first_of(kOtherWebGreetings) == 0)
+        return CloseDbClient(client);
     client.busy = true;
     const DWORD start = GetTickCount() - gServedMs;
     size_t taken = 0;

@@ -46,9 +46,12 @@ TEST(DbAdmission, AConnectionWhoseOwnerIsGoneIsAStranger) {
 
 TEST(DbAdmission, AWebRequestIsClosed) {
     LoggedInProgram program;
-    const std::string firstLines[] = {"POST / HTTP/1.1", "GET /$L,a,b HTTP/1.0",
+    const std::string firstLines[] = {"POST / HTTP/1.1",
+                                      "GET /$L,a,b HTTP/1.0",
                                       "POST /" + std::string(9990, 'x') + " HTTP/1.1",
-                                      "POST /" + std::string(60000, 'x') + " HTTP/1.1", "\x16\x03\x01$"};
+                                      "POST /" + std::string(60000, 'x') + " HTTP/1.1",
+                                      "\x16\x03\x01$",
+                                      {"\0\x03", 2}};
     for (const std::string& first : firstLines)
         EXPECT_EQ(DbClient().Ask(first + "\r\nHost: localhost\r\n\r\n$L,a,b"), DbClient::kClosed) << first.size();
 
