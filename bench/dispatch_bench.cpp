@@ -4,6 +4,7 @@
 #include "model/track_tables.h"
 #include "shell/view/main_map.h"
 #include "unitcommands/dispatch/region_sending.h"
+#include "unitcommands/order_ends.h"
 
 namespace {
 
@@ -42,6 +43,9 @@ void RegionsToUnits(benchmark::State& state) {
     AtMost("20 regions queued for 1,000 units", watch.Seconds(), 1, "s");
     ForInterest("    processor time", ProcessorSeconds() - processor, "s");
     if (gTrackActivity[kUnits - 1].messageQueue.size() != 2 * kRegions) state.SkipWithError("not all were queued");
+    const Stopwatch leaving;
+    if (UnfinishedWork().size() != size_t{kUnits} * kRegions) state.SkipWithError("not all were told");
+    AtMost("    what of it is still to be done, told at a log-out", leaving.Milliseconds(), 200, "ms");
 }
 BENCHMARK(RegionsToUnits)->Iterations(1);
 

@@ -1,6 +1,8 @@
 // How an order that a unit has not obeyed is called, and told.
 #include "unitcommands/order_ends.h"
 
+#include <set>
+
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "model/track_tables.h"
@@ -86,8 +88,9 @@ void TellOrderEnds(const std::vector<GivenUpCommand>& orders, const char* senten
 
 std::vector<std::string> UnfinishedWork() {
     std::vector<std::string> lines;
+    std::set<std::string> known;  // hundreds of units may each be waiting for hundreds of regions
     const auto add = [&](const std::string& line) {
-        if (!line.empty() && std::ranges::count(lines, line) == 0) lines.push_back(line);
+        if (!line.empty() && known.insert(line).second) lines.push_back(line);
     };
     for (int track = 0; track < gTrackCount; ++track)
         for (const UnitMessageNode& order : gTrackActivity[track].messageQueue) add(OrderEndText(track, order.message));
