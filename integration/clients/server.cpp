@@ -134,8 +134,8 @@ bool IsWebRequest(std::string_view line) {
     return line.ends_with(" HTTP/1.0") || line.ends_with(" HTTP/1.1");
 }
 
-// A page can have the browser begin with these bytes too: 0x16 opens an "https" connection, and 0 asks a relay for
-// video calls, which may pass the browser on to this port. The page's server has chosen some of what follows them.
+// A page can also make the browser begin with one of these bytes. 0x16 opens an "https" connection; 0 begins a request
+// to a relay for video calls, which may send the browser on to this port. The page has chosen some of what follows.
 constexpr std::string_view kOtherWebGreetings("\x16\0", 2);
 
 void EndLine(DbClientSlot& client) {

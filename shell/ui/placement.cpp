@@ -51,7 +51,7 @@ std::vector<RECT> WatchedPlaces() {
     return {{place.x - kReach, place.y - kReach, place.x + kReach, place.y + kReach}};
 }
 
-// Hundreds of vehicles may each have a window, and most of these stand in line.
+// Hundreds of vehicles may each have a window, and most of these have an edge in common with others.
 void AddOnce(std::vector<int>& places, int place) {
     if (std::ranges::count(places, place) == 0) places.push_back(place);
 }

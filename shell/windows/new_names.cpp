@@ -11,7 +11,7 @@
 
 namespace {
 
-// An alarm without a place has the number of the first vehicle, and "Van 2" begins with the name "Van".
+// An alarm without a place has the number 0, as if it were the first vehicle's; and "Van 2" begins with "Van".
 bool IsRowOf(const std::string& name, const std::string& row) {
     const std::string firstColumn = row.substr(0, row.find('\t'));
     return row.starts_with(name) && (firstColumn == name || FindVehicle(firstColumn) < 0);

@@ -320,7 +320,7 @@ TEST_F(Dispatch, ALateAnswerToATicketDoesNotReplaceANewerOne) {
     SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Go", "");
     RunTicks(6);
     const uint32_t now = CurrentUnixTime();
-    const char* const onDisplay = "!\xEF\xEB";  // of the driver
+    const char* const onDisplay = "!\xEF\xEB";  // as the driver's display has it
     for (const auto& [time, answer] : {std::pair(now - 60, "On my way"), {now, onDisplay}, {now - 60, "On my way"}})
         Report(Head(213).U32(42).U16(0).U32(time).U32(kDefaultCentreLat).U32(kDefaultCentreLon).Text(answer, 62));
     EXPECT_EQ(gTickets.at(0).answer, "\xEB\xEF!");

@@ -95,7 +95,7 @@ void OpenLockList(int track) {
     const HWND window = Open("LOCKLIST", Single);
     SetWindowText(window, LoadResString(kCaption));
     if (track < 0) return;
-    // An open one may still name another vehicle, which would be released.
+    // An open list may still name another vehicle, and "Release" would go to that one.
     for (const int field : {kNameField, kTimeField, kPlaceField}) SetDlgItemText(window, field, "");
     if (gTrackActivity[track].regionLock) return;
     const uint32_t now = CurrentUnixTime();

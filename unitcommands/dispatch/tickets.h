@@ -29,7 +29,7 @@ struct Ticket {
     bool followsCancelled = false;  // a cancelled ticket had its number, and may be confirmed as closed only now
     std::string answer = {};
     uint32_t answeredAt = 0;   // by the unit's clock
-    bool isOperators = false;  // he reads the answer; one for a ticket of a database client is for that client
+    bool isOperators = false;  // he is shown the answer; all others come from database clients
 };
 
 // Those sent in this log-in, oldest first. The oldest make room once there are a thousand.

@@ -1,4 +1,4 @@
-// The windows that list texts from files.
+// The texts that drivers send, and the windows that list texts from files.
 #pragma once
 
 #include <cstdint>
@@ -7,6 +7,6 @@
 // The file that gathers the messages which drivers send today.
 std::string TodaysMessagesFile();
 
-// What a driver has written is shown, and kept in that file.
+// Shows what a driver has written, and adds it to that file.
 void TakeDriverText(int track, uint32_t time, const std::string& text);
 void SoundDriverText(int beeps);
